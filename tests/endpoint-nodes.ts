@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { startCompatibleServer } from '../stand-ins/engine/compatible-server.ts'
+import { startCompatibleServer } from '../engine/compatible-server.ts'
 import { test as base, expect, type Vesk } from './vesk.ts'
 import { chat, isIdle } from './window.ts'
 

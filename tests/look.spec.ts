@@ -1,7 +1,7 @@
 import { resolve } from 'node:path'
 import type { Locator, Page } from '@playwright/test'
+import { startCompatibleServer } from '../engine/compatible-server.ts'
 import { ANSWERED, ENGINE_CONFIG } from '../scripts/own-home.mjs'
-import { startCompatibleServer } from '../stand-ins/engine/compatible-server.ts'
 import { expectAccessible } from './accessible.ts'
 import { expectReadable } from './readable.ts'
 import { recipeLink } from './recipe-link.ts'

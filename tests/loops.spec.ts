@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import type { Reply } from '../stand-ins/engine/compatible-server.ts'
+import type { Reply } from '../engine/compatible-server.ts'
 import { expectAccessible } from './accessible.ts'
 import { test as ownModel } from './own-model.ts'
 import { expect, test, type Vesk } from './vesk.ts'

@@ -1,4 +1,4 @@
-import { type Asked, type Heard, type Reply, startCompatibleServer } from '../stand-ins/engine/compatible-server.ts'
+import { type Asked, type Heard, type Reply, startCompatibleServer } from '../engine/compatible-server.ts'
 import { test as base, type Start } from './vesk.ts'
 
 export const CONFIG = '.config/quorvane-agent'

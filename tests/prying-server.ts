@@ -1,4 +1,4 @@
-import { SERVER_IMPORTS } from '../stand-ins/engine/server-imports.ts'
+import { SERVER_IMPORTS } from '../engine/server-imports.ts'
 
 /**
  * The page of an app that exchanges messages with Vesk directly, using the protocol of older apps. Tests can send

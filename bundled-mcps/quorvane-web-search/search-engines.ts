@@ -1,4 +1,4 @@
-import { fetchViaProxy } from '../../src/main/web/way-out.ts'
+import { fetchViaProxy } from '../../src/node/web/way-out.ts'
 import type { WebBrowser } from './web-browser.ts'
 
 interface SearchResult {

@@ -1,5 +1,5 @@
-import { readFileIfExists, saveAllFiles } from '../engine/world/saved-file.ts'
-import type { World } from '../engine/world/world.ts'
+import { readFileIfExists, saveAllFiles } from '../../engine/world/saved-file.ts'
+import type { World } from '../../engine/world/world.ts'
 import type { Home } from './home.ts'
 import type { Share } from './share.ts'
 

@@ -1,5 +1,5 @@
-import type { Simulation } from '../engine/engine.ts'
-import type { World } from '../engine/world/world.ts'
+import type { Simulation } from '../../engine/engine.ts'
+import type { World } from '../../engine/world/world.ts'
 import type { Home } from './home.ts'
 
 /** One part of the practice world, such as its sample chats or its simulated Macs. */

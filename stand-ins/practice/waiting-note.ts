@@ -1,4 +1,4 @@
-import { draftNote } from '../engine/notes/draft-note.ts'
+import { draftNote } from '../../engine/notes/draft-note.ts'
 import type { Share } from './share.ts'
 
 const NOTE_TEXT =

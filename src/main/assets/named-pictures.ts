@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
 import { realpath, stat } from 'node:fs/promises'
+import { readFileInside } from '../../node/files/guarded-read.ts'
+import { expandHome, isPathInside } from '../../node/folders/path-roots.ts'
 import type { ImageResult } from '../../shared/channels.ts'
-import { readFileInside } from '../files/guarded-read.ts'
 import { findMentionedFile } from '../files/page-files.ts'
-import { expandHome, isPathInside } from '../folders/path-roots.ts'
 import { assetSchemes } from './cached-media.ts'
 
 interface PhotoFile {

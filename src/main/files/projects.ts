@@ -1,10 +1,10 @@
 import { lstatSync } from 'node:fs'
 import { isAbsolute, join, resolve } from 'node:path'
 import { app } from 'electron'
+import { changeJsonFile, type JsonFile, readJsonFile } from '../../node/files/json-file.ts'
+import { checkFolderOnShare } from '../../node/files/shares.ts'
 import type { Project } from '../../shared/channels.ts'
 import { isRecord } from '../../shared/is-record.ts'
-import { changeJsonFile, type JsonFile, readJsonFile } from './json-file.ts'
-import { checkFolderOnShare } from './shares.ts'
 
 interface Registry {
   projects: unknown[]

@@ -1,9 +1,9 @@
 import { lstatSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { app } from 'electron'
+import { changeJsonFile, type JsonFile, readJsonFile } from '../../node/files/json-file.ts'
+import { checkFolderOnShare } from '../../node/files/shares.ts'
 import { isRecord } from '../../shared/is-record.ts'
-import { changeJsonFile, type JsonFile, readJsonFile } from './json-file.ts'
-import { checkFolderOnShare } from './shares.ts'
 
 interface RecentDirs {
   dirs: string[]

@@ -11,8 +11,8 @@ import {
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { pickBrandFolder } from '../../node/folders/path-roots.ts'
 import { brandMigrationMessage, migrateBrandFolder } from './brand-migration.ts'
-import { pickBrandFolder } from './path-roots.ts'
 
 let home: string
 let old: string

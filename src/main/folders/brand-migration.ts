@@ -2,7 +2,6 @@ import { mkdirSync, renameSync, rmSync, symlinkSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { app } from 'electron'
-import { errorText } from '../../shared/error-text.ts'
 import {
   brandRoot,
   isLinkState,
@@ -11,7 +10,8 @@ import {
   pathRootOverride,
   pickBrandFolder,
   readFolderState,
-} from './path-roots.ts'
+} from '../../node/folders/path-roots.ts'
+import { errorText } from '../../shared/error-text.ts'
 
 type BrandMigration =
   | { outcome: 'fresh' | 'already-new' | 'relinked' | 'both-present' | 'old-link-elsewhere' | 'old-link-unreachable' }

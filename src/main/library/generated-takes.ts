@@ -1,9 +1,9 @@
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { extname, isAbsolute, join, normalize } from 'node:path'
 import { nativeImage } from 'electron'
+import { isPathInside, pathRoots } from '../../node/folders/path-roots.ts'
 import { isRecord } from '../../shared/is-record.ts'
 import { tryParseJson } from '../../shared/parse-json.ts'
-import { isPathInside, pathRoots } from '../folders/path-roots.ts'
 
 const MAX_TAKE_BYTES = 64 * 1024 * 1024
 

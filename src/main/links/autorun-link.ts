@@ -1,7 +1,7 @@
 import { isAbsolute } from 'node:path'
+import { isPathInside } from '../../node/folders/path-roots.ts'
 import { withoutHiddenCharacters } from '../../shared/hidden-characters.ts'
 import { shortenLongGaps } from '../../shared/long-gaps.ts'
-import { isPathInside } from '../folders/path-roots.ts'
 import { tokensMatch } from './autorun-token.ts'
 
 interface AutorunLink {

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import { app } from 'electron'
-import { isUsableFolder, readFolderState } from '../folders/path-roots.ts'
+import { isUsableFolder, readFolderState } from '../../node/folders/path-roots.ts'
 import { mainLog } from '../log/main-log.ts'
 import { openWindowForDir } from '../windows/chat-window.ts'
 import { parseDirArgument } from './start-arguments.ts'

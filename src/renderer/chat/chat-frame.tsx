@@ -1,6 +1,6 @@
 import { type MouseEvent, type RefObject, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useIsLocalEdition } from '../engine/edition/use-edition.ts'
+import { useIsLocalEdition } from '../engine-client/edition/use-edition.ts'
 import { SearchContainer } from '../foundation/find/search-container.tsx'
 import { Button } from '../foundation/kit/button.tsx'
 import { IconArrowDown } from '../foundation/kit/icons.tsx'

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { onAppEvent } from '../engine/app-event.ts'
-import { sessionActions } from '../engine/sessions/session-actions.ts'
+import { onAppEvent } from '../engine-client/app-event.ts'
+import { sessionActions } from '../engine-client/sessions/session-actions.ts'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import type { ScrollAreaHandle } from '../foundation/kit/scroll-area.tsx'
 import { Within } from '../foundation/places/place.tsx'

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import { shownChatFolder } from '../engine/project-folder.ts'
+import { shownChatFolder } from '../engine-client/project-folder.ts'
 import type { ChatPaneProps } from './chat-pane-props.ts'
 import { useChat, useChatScope } from './controller/chat-scope.ts'
 

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import type { GlanceSessionsReport } from '../../shared/glance/glance-sessions.ts'
-import { glanceActivitySummary } from '../engine/activity/session-activity.ts'
-import { sessionActivityStore } from '../engine/activity/session-activity-store.ts'
+import { glanceActivitySummary } from '../engine-client/activity/session-activity.ts'
+import { sessionActivityStore } from '../engine-client/activity/session-activity-store.ts'
 import { findGlanceServing, findNodeSwap } from '../serving/nodes/glance-serving.ts'
 import { nodeStatusStore } from '../serving/nodes/node-status.ts'
 

@@ -1,4 +1,4 @@
-import type { ProviderEntry } from '../engine/providers/provider-entry.ts'
+import type { ProviderEntry } from '../engine-client/providers/provider-entry.ts'
 
 /** Returns a comparison that sorts providers by name, with “Gateway 9” before “Gateway 10”. */
 export function createDisplayNameComparator(locale: string) {

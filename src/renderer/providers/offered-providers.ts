@@ -1,5 +1,5 @@
-import type { ProviderEntry } from '../engine/providers/provider-entry.ts'
-import { isCustomProvider, isKnownCloudProvider } from '../engine/providers/provider-names.ts'
+import type { ProviderEntry } from '../engine-client/providers/provider-entry.ts'
+import { isCustomProvider, isKnownCloudProvider } from '../engine-client/providers/provider-names.ts'
 
 /** A provider with scripted responses, so that users can try Vesk without an account. Not every engine has it. */
 export const PRACTICE_PROVIDER = 'practice'

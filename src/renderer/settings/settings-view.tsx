@@ -1,7 +1,7 @@
 import * as Tabs from 'radix-ui/tabs'
 import { Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useEdition } from '../engine/edition/use-edition.ts'
+import { useEdition } from '../engine-client/edition/use-edition.ts'
 import { PageHeader } from '../foundation/kit/page-header.tsx'
 import { PageLayout } from '../foundation/kit/page-layout.tsx'
 import { ScrollArea } from '../foundation/kit/scroll-area.tsx'

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
-import type { World } from '../../engine/world/world.ts'
+import type { World } from '../../../engine/world/world.ts'
 import type { Home } from '../../practice/home.ts'
 import { type HistoryVerdict, historyVerdicts } from './verdicts.ts'
 

@@ -1,5 +1,5 @@
 import { join, relative } from 'node:path'
-import type { World } from '../../engine/world/world.ts'
+import type { World } from '../../../engine/world/world.ts'
 import type { Home } from '../../practice/home.ts'
 
 const RUN_ID = 'cloud-5d0c1f7e-3b52-4c8e-9a41-7be2c06d9f13'

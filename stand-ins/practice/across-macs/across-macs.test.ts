@@ -1,8 +1,8 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { startTestEngine } from '../../../engine/test-engine.ts'
 import { SPLIT_RECORD_PREFIX } from '../../../src/shared/engine-phrases.ts'
 import { type Methods, methods } from '../../../src/shared/protocol/methods.ts'
 import { validate } from '../../../src/shared/protocol/validate.ts'
-import { startTestEngine } from '../../engine/test-engine.ts'
 import { MODELS, STUDIO_ID, THIS_MAC_ID } from '../macs/model-ids.ts'
 import { SHORT_STUDIO } from './short-studio.ts'
 

@@ -1,5 +1,5 @@
+import type { Engine } from '../../../engine/engine.ts'
 import type { SplitConfig, SplitStatus } from '../../../src/shared/protocol/mlx-engine/split.ts'
-import type { Engine } from '../../engine/engine.ts'
 
 type EnvironmentState = 'ready' | 'absent' | 'broken' | 'noUv'
 export type DeathCause = 'ended' | 'memory' | 'frozen'

@@ -1,5 +1,5 @@
+import { GIB } from '../../../engine/macs/this-computer.ts'
 import type { LayerPlan } from '../../../src/shared/protocol/mlx-engine/split.ts'
-import { GIB } from '../../engine/macs/this-computer.ts'
 import { GB, type SimulatedModel } from '../macs/catalog.ts'
 import { FIT_CONTEXT } from '../macs/memory-plan.ts'
 import type { SimulatedMac } from '../macs/simulated-mac.ts'

@@ -1,6 +1,6 @@
+import type { Ask, Draft } from '../../../engine/desks/desk.ts'
 import { DESK_LANES_FOLDER, DESK_STATE_FOLDER } from '../../../src/shared/agent-desk/desk-files.ts'
 import type { VevevTickRecord } from '../../../src/shared/agent-desk/desk-records.ts'
-import type { Ask, Draft } from '../../engine/desks/desk.ts'
 import { devices, documents, draftStatuses, ORCHESTRATOR, type PastTick, pastTicks, type Work } from './bakery-desk.ts'
 
 const HOUR_MS = 3_600_000

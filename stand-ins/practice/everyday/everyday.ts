@@ -1,4 +1,4 @@
-import { PRACTICE } from '../../engine/world/world.ts'
+import { PRACTICE } from '../../../engine/world/world.ts'
 import { addPastChat } from '../past-chat.ts'
 import type { Share } from '../share.ts'
 import * as bakery from './corner-bakery.ts'

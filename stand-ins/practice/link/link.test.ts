@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { startTestEngine } from '../../engine/test-engine.ts'
+import { startTestEngine } from '../../../engine/test-engine.ts'
 import { MODELS, STUDIO_ID, THIS_MAC_ID } from '../macs/model-ids.ts'
 
 async function start() {

@@ -1,9 +1,9 @@
 import { basename, dirname, join } from 'node:path'
+import { setSlashCommand } from '../../../engine/recipes/slash-commands.ts'
+import { formatRecipe } from '../../../engine/world/recipe-text.ts'
+import { saveRecipe } from '../../../engine/world/recipes.ts'
+import { replaceFile } from '../../../engine/world/saved-file.ts'
 import type { Recipe } from '../../../src/shared/protocol/recipes.ts'
-import { setSlashCommand } from '../../engine/recipes/slash-commands.ts'
-import { formatRecipe } from '../../engine/world/recipe-text.ts'
-import { saveRecipe } from '../../engine/world/recipes.ts'
-import { replaceFile } from '../../engine/world/saved-file.ts'
 import type { Share } from '../share.ts'
 
 const version = '1.0.0'

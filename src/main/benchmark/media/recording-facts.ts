@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { openRegularFile } from '../../files/guarded-read.ts'
+import { openRegularFile } from '../../../node/files/guarded-read.ts'
 
 interface RecordingFacts {
   isWebm: boolean

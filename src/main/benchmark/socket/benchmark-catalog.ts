@@ -1,4 +1,4 @@
-import { isNotFoundError } from '../../files/is-not-found-error.ts'
+import { isNotFoundError } from '../../../node/files/is-not-found-error.ts'
 import { DesktopCallError } from '../../swarm/desktop-call-error.ts'
 import { readSessionIndex } from '../ledger/session-index.ts'
 import type { BenchmarkSessionRow } from '../ledger/session-rows.ts'

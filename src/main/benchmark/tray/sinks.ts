@@ -1,9 +1,9 @@
 import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { openRegularFile } from '../../../node/files/guarded-read.ts'
 import type { ProviderErrorSummary } from '../../../shared/benchmark/provider-errors.ts'
 import { recordOrEmpty } from '../../../shared/is-record.ts'
 import { tryParseJson } from '../../../shared/parse-json.ts'
-import { openRegularFile } from '../../files/guarded-read.ts'
 import type { SinkReader } from '../run-state.ts'
 import { foldProviderErrors, noProviderErrors } from './fold-provider-errors.ts'
 

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { dirname } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
+import { readFileInside } from '../../../node/files/guarded-read.ts'
 import {
   type BillingRecord,
   cachedPriceProblem,
@@ -14,7 +15,6 @@ import type { BenchmarkResult } from '../../../shared/benchmark/result.ts'
 import type { BenchmarkVerdict } from '../../../shared/benchmark/verdict.ts'
 import { isRecord, recordOrEmpty } from '../../../shared/is-record.ts'
 import { tryParseJson } from '../../../shared/parse-json.ts'
-import { readFileInside } from '../../files/guarded-read.ts'
 
 export interface FoundVerdict {
   verdict: BenchmarkVerdict

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { writeFileSafely } from '../../../node/files/safe-write.ts'
 import { isSha256 } from '../../../shared/benchmark/series.ts'
-import { writeFileSafely } from '../../files/safe-write.ts'
 import { benchmarkRecordsDir } from '../folders.ts'
 import { readRecordFile } from '../ledger/record-files.ts'
 import { isRecordsBill, type RecordsBill } from './records-bill.ts'

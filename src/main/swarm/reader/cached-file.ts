@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs'
-import { readUntrustedText } from '../../files/guarded-read.ts'
+import { readUntrustedText } from '../../../node/files/guarded-read.ts'
 
 /**
  * A file that was changed less than this long ago is always read again, because two writes in quick succession can

@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { Panel } from '../../foundation/kit/panel.tsx'
 import {
   focusRing,

@@ -1,6 +1,6 @@
 import { memo, use, useEffect } from 'react'
 import type { ChatPaneProps } from '../../chat/chat-pane-props.ts'
-import { useChatContext } from '../../engine/sessions/chat-context.tsx'
+import { useChatContext } from '../../engine-client/sessions/chat-context.tsx'
 import { useShownChatId } from '../../foundation/navigation/use-shown-chat-id.ts'
 import { loadOnce } from '../../foundation/places/load-once.ts'
 import { useStore } from '../../stores/use-store.ts'

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { ChatProvider, NO_CHAT } from '../../engine/sessions/chat-context.tsx'
+import { ChatProvider, NO_CHAT } from '../../engine-client/sessions/chat-context.tsx'
 import { createStore } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import type { TurnInFlight } from '../../../shared/channels.ts'
-import { sessionActivityStore } from '../../engine/activity/session-activity-store.ts'
-import { chatSessionReader, subscribePromptsInFlight } from '../../engine/chat/chat-session-store.ts'
-import { sessionActions } from '../../engine/sessions/session-actions.ts'
+import { sessionActivityStore } from '../../engine-client/activity/session-activity-store.ts'
+import { chatSessionReader, subscribePromptsInFlight } from '../../engine-client/chat/chat-session-store.ts'
+import { sessionActions } from '../../engine-client/sessions/session-actions.ts'
 import { usePush } from '../../foundation/window/use-push.ts'
 
 function reportTurns() {

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
-import { chatSessionReader } from '../../engine/chat/chat-session-store.ts'
-import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { chatSessionReader } from '../../engine-client/chat/chat-session-store.ts'
+import { getEngineClient } from '../../engine-client/connection/engine-connection.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
 import { switchSessionModel } from '../../foundation/models/switch-session-model.ts'
 import { openChats } from './open-chats.ts'

@@ -1,8 +1,8 @@
-import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { readShownRecipe, type ShownRecipe, toShownRecipe } from '../../engine/recipes/shown-recipe.ts'
-import { startRecipeSession } from '../../engine/recipes/start-recipe-session.ts'
-import { createSessionWithExtensions, type NewSessionOptions } from '../../engine/sessions/new-session.ts'
-import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import { getEngineClient } from '../../engine-client/connection/engine-connection.ts'
+import { readShownRecipe, type ShownRecipe, toShownRecipe } from '../../engine-client/recipes/shown-recipe.ts'
+import { startRecipeSession } from '../../engine-client/recipes/start-recipe-session.ts'
+import { createSessionWithExtensions, type NewSessionOptions } from '../../engine-client/sessions/new-session.ts'
+import type { SessionRecord } from '../../engine-client/sessions/session-record.ts'
 
 /** Returns the recipe that this window was opened for. */
 const windowRecipe = () => ({

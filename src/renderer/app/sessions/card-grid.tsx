@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { splitIntoChunks } from '../../../shared/lists.ts'
-import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import type { SessionListItem } from '../../engine-client/sessions/session-record.ts'
 import { useWindowSize } from '../../foundation/window/use-window-size.ts'
 import { CARD_HEIGHT_PX } from './session-card.tsx'
 

@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { renameSession } from '../../engine/sessions/session-calls.ts'
+import { renameSession } from '../../engine-client/sessions/session-calls.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { SimpleModal } from '../../foundation/kit/simple-modal.tsx'

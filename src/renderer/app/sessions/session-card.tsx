@@ -8,7 +8,7 @@ import Trash2 from 'lucide-react/icons/trash-2'
 import { memo, type ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { formatMessageTime } from '../../../shared/time/times.ts'
-import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import type { SessionListItem } from '../../engine-client/sessions/session-record.ts'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import {
   focusRing,

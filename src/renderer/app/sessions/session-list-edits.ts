@@ -1,5 +1,5 @@
-import { onAppEvent } from '../../engine/app-event.ts'
-import type { SessionListItem } from '../../engine/sessions/session-record.ts'
+import { onAppEvent } from '../../engine-client/app-event.ts'
+import type { SessionListItem } from '../../engine-client/sessions/session-record.ts'
 
 export type Sessions = readonly SessionListItem[]
 export type SessionListEdit = (sessions: Sessions) => SessionListItem[]

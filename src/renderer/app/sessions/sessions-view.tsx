@@ -1,6 +1,6 @@
 import { lazy, Suspense, useCallback, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useIsLocalEdition } from '../../engine/edition/use-edition.ts'
+import { useIsLocalEdition } from '../../engine-client/edition/use-edition.ts'
 import { Segmented } from '../../foundation/kit/segmented.tsx'
 import { useViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { sessionsMessages as messages } from './messages.ts'

@@ -5,11 +5,11 @@ import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { joinWithDots } from '../../../shared/join-with-dots.ts'
 import { formatAge } from '../../../shared/time/durations.ts'
-import { notesMessages } from '../../engine/activity/messages.ts'
-import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
-import { type ActivityRow, activityRowsBySession } from '../../engine/activity/session-activity.ts'
-import { useSessionActivitySnapshot } from '../../engine/activity/use-session-activity.ts'
-import { useSessionLabelsVersion } from '../../engine/activity/use-session-label.ts'
+import { notesMessages } from '../../engine-client/activity/messages.ts'
+import { resumeSessionPath } from '../../engine-client/activity/needs-you.ts'
+import { type ActivityRow, activityRowsBySession } from '../../engine-client/activity/session-activity.ts'
+import { useSessionActivitySnapshot } from '../../engine-client/activity/use-session-activity.ts'
+import { useSessionLabelsVersion } from '../../engine-client/activity/use-session-label.ts'
 import {
   DropdownMenu,
   DropdownMenuContent,

@@ -1,6 +1,6 @@
-import { onAppEvent } from '../../engine/app-event.ts'
-import { refreshReads, setReadData } from '../../engine/reads/reads.ts'
-import type { Subject } from '../../engine/reads/subjects.ts'
+import { onAppEvent } from '../../engine-client/app-event.ts'
+import { refreshReads, setReadData } from '../../engine-client/reads/reads.ts'
+import type { Subject } from '../../engine-client/reads/subjects.ts'
 
 /** Data that is derived from each subject, and has to be read again when the subject changes. */
 const derivedData: { [S in Subject]?: Subject } = {

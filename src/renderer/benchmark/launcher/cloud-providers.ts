@@ -1,6 +1,6 @@
-import { providerConnectionState } from '../../engine/providers/connection-state.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { isKnownCloudProvider } from '../../engine/providers/provider-names.ts'
+import { providerConnectionState } from '../../engine-client/providers/connection-state.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
+import { isKnownCloudProvider } from '../../engine-client/providers/provider-names.ts'
 
 /**
  * Whether a provider can run a benchmark. Returns `pickModel` if its key is saved but hasn't been used with a model

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
 import { cloudProviderReadiness, listUnavailableProviders, modelIdOptions } from './cloud-providers.ts'
 import { parseSpendLimit } from './spend-limit.ts'
 

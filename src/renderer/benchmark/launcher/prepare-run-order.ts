@@ -1,7 +1,7 @@
 import type { IntlShape } from 'react-intl'
 import type { BenchmarkFamily } from '../../../shared/benchmark/families.ts'
 import type { RunOrder } from '../../../shared/benchmark/live-run.ts'
-import { readIfMissing } from '../../engine/reads/reads.ts'
+import { readIfMissing } from '../../engine-client/reads/reads.ts'
 import { saveAndReadModelFields } from '../../providers/cloud/use-model-fields.ts'
 import { waitForHostPinSave } from '../../providers/openrouter/use-host-pin.ts'
 import type { SwarmSampling } from '../../work/swarm/panel/sampling/swarm-sampling.ts'

@@ -1,5 +1,5 @@
 import { errorText } from '../../../shared/error-text.ts'
-import { acpRemoveConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
+import { acpRemoveConfig, acpUpsertConfig } from '../../engine-client/configuration/config.ts'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Input } from '../../foundation/kit/input.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'

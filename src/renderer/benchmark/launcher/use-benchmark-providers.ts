@@ -4,10 +4,10 @@ import {
   listProvidersWithStatus,
   listSupportedModels,
   recheckProviderConnections,
-} from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { refreshReads } from '../../engine/reads/reads.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+} from '../../engine-client/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
+import { refreshReads } from '../../engine-client/reads/reads.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { useProviderList } from '../../providers/use-provider-list.ts'
 import { cloudProviderReadiness, type ModelListing } from './cloud-providers.ts'
 

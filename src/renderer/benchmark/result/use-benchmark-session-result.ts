@@ -1,7 +1,7 @@
 import type { BenchmarkShot } from '../../../shared/benchmark/media.ts'
 import type { BenchmarkResult, ResultWithRoute } from '../../../shared/benchmark/result.ts'
 import { type BenchmarkSession, benchmarkRunKey, benchmarkSessionStartMs } from '../../../shared/benchmark/sessions.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 
 type ShownResult = BenchmarkResult & Partial<Pick<ResultWithRoute, 'runRoute'>>
 

@@ -1,5 +1,5 @@
 import { hasProviderBill, type PricingTokens, tokenCountsForPricing } from '../../../shared/benchmark/billing.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 
 interface SeriesBilling {
   isLoaded: boolean

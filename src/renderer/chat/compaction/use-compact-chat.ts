@@ -1,4 +1,4 @@
-import { fireAppEvent } from '../../engine/app-event.ts'
+import { fireAppEvent } from '../../engine-client/app-event.ts'
 import { useChatScope } from '../controller/chat-scope.ts'
 import { useIsChatFree } from '../working/turn-elsewhere.ts'
 import { buildCompactCommand } from './compaction-calls.ts'

@@ -1,4 +1,4 @@
-import { isLoading } from '../../engine/chat/chat-phase.ts'
+import { isLoading } from '../../engine-client/chat/chat-phase.ts'
 import { Place } from '../../foundation/places/place.tsx'
 import { useCompactChat } from '../compaction/use-compact-chat.ts'
 import { useChat } from '../controller/chat-scope.ts'

@@ -1,5 +1,5 @@
 import { createContext, type RefObject, useContext } from 'react'
-import type { TurnElsewhere } from '../../engine/activity/turn-elsewhere.ts'
+import type { TurnElsewhere } from '../../engine-client/activity/turn-elsewhere.ts'
 import type { Composer } from './composer.ts'
 import type { ChangeDroppedFiles, DroppedFiles } from './dropped-files.ts'
 import type { SelectedModel } from './selected-model.ts'

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { isBuildChoice } from '../../../shared/nodes/model-target.ts'
-import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { SWARM_PROVIDER } from '../../engine-client/providers/provider-names.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
 import type { ComposerCardProps } from './composer-card-props.ts'
 

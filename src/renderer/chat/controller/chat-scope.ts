@@ -1,5 +1,5 @@
 import { createContext, useContext, useState } from 'react'
-import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage, Messages } from '../../engine-client/chat/chat-message.ts'
 import type { Store } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 import type { Outbox } from '../waiting/outbox.ts'

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test, vi } from 'vitest'
-import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
-import { buildUserMessage } from '../../engine/chat/user-message.ts'
-import { sessionActions } from '../../engine/sessions/session-actions.ts'
-import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import { chatSessionReader, chatSessionWriter } from '../../engine-client/chat/chat-session-store.ts'
+import { buildUserMessage } from '../../engine-client/chat/user-message.ts'
+import { sessionActions } from '../../engine-client/sessions/session-actions.ts'
+import type { SessionRecord } from '../../engine-client/sessions/session-record.ts'
 import { createChatController } from './chat-controller.ts'
 import { createChatOperations, undeliveredPrompts } from './chat-operations.ts'
 

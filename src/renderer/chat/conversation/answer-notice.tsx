@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react'
-import type { ChatMessage } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage } from '../../engine-client/chat/chat-message.ts'
 import { usePlace } from '../../foundation/places/create-place.ts'
 import { answerNotices } from '../places.ts'
 import { readSplitRecord, type SplitRecord } from '../tool-calls/split-record.ts'

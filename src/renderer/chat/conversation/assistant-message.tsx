@@ -1,13 +1,13 @@
 import { memo, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { formatMessageTime } from '../../../shared/time/times.ts'
-import { useIsElicitationPending } from '../../engine/activity/use-session-activity.ts'
+import { useIsElicitationPending } from '../../engine-client/activity/use-session-activity.ts'
 import {
   findElicitationContent,
   messageMedia,
   messageTextAndImages,
   messageThinkingText,
-} from '../../engine/chat/message-reading.ts'
+} from '../../engine-client/chat/message-reading.ts'
 import { tabularNums, typeScale, visibleOnHover } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { MarkdownContent } from '../../foundation/markdown/markdown-content.tsx'

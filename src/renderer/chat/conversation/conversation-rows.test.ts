@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage, MessageContent } from '../../engine-client/chat/chat-message.ts'
 import { createConversationRowBuilder, type Row } from './conversation-rows.ts'
 import { stoppedTurnRecord, topUpLink } from './system-notice.ts'
 

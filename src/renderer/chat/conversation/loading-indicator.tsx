@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import type { ChatState } from '../../engine/chat/chat-message.ts'
+import type { ChatState } from '../../engine-client/chat/chat-message.ts'
 import { MascotGlyph } from '../../foundation/kit/mascot.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { Loader } from '../../foundation/mascot/loader.tsx'

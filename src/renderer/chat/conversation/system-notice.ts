@@ -1,6 +1,6 @@
 import { REPLY_CHECK_PREFIX } from '../../../shared/engine-phrases.ts'
 import { isRecord } from '../../../shared/is-record.ts'
-import type { SystemNotificationContent, TurnStopped } from '../../engine/chat/chat-message.ts'
+import type { SystemNotificationContent, TurnStopped } from '../../engine-client/chat/chat-message.ts'
 import { WEB_LINK_PROTOCOLS } from '../../foundation/markdown/link-policy.ts'
 
 type Notice = Pick<SystemNotificationContent, 'msg' | 'data'>

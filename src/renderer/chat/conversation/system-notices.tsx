@@ -1,7 +1,7 @@
 import ExternalLink from 'lucide-react/icons/external-link'
 import TriangleAlert from 'lucide-react/icons/triangle-alert'
 import { useIntl } from 'react-intl'
-import type { SystemNotificationContent } from '../../engine/chat/chat-message.ts'
+import type { SystemNotificationContent } from '../../engine-client/chat/chat-message.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { SessionStoppedPill } from '../../foundation/kit/session-pill.tsx'

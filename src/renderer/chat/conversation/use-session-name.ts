@@ -1,5 +1,5 @@
-import { useRead } from '../../engine/reads/use-read.ts'
-import { readSessionListItem } from '../../engine/sessions/session-calls.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
+import { readSessionListItem } from '../../engine-client/sessions/session-calls.ts'
 import { logRejection } from '../../stores/log-rejection.ts'
 
 const UNREAD = 'Failed to load a chat, so its previous name is shown:'

@@ -1,6 +1,6 @@
 import { textOrEmpty } from '../../../shared/checks.ts'
-import { acpReadConfig } from '../../engine/configuration/config.ts'
-import { DictationClient, PREFERRED_MIC_KEY } from '../../engine/dictation/dictation-client.ts'
+import { acpReadConfig } from '../../engine-client/configuration/config.ts'
+import { DictationClient, PREFERRED_MIC_KEY } from '../../engine-client/dictation/dictation-client.ts'
 import { createStore, patchStore, type Store } from '../../stores/create-store.ts'
 import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { toDataUrl } from '../composer/attachments/read-attachment.ts'

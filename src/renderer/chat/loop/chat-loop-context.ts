@@ -1,7 +1,7 @@
 import { createContext } from 'react'
 import type { LoopCommand } from '../../../shared/loops/loop-command.ts'
 import type { LoopRecord, LoopRefusal, LoopStatus, LoopStatusReason } from '../../../shared/protocol/loops.ts'
-import type { LoopControlAction } from '../../engine/loops/loops-client.ts'
+import type { LoopControlAction } from '../../engine-client/loops/loops-client.ts'
 
 /** The loop of a chat, with the status and reason to show. */
 export type LoopState =

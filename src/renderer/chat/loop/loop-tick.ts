@@ -1,8 +1,8 @@
 import { parseLoopTickMessageId } from '../../../shared/loops/tick-message-id.ts'
 import type { LoopRecord } from '../../../shared/protocol/loops.ts'
-import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
-import { isAnswering } from '../../engine/chat/chat-phase.ts'
-import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
+import type { ChatMessage, Messages } from '../../engine-client/chat/chat-message.ts'
+import { isAnswering } from '../../engine-client/chat/chat-phase.ts'
+import type { ChatSessionSnapshot } from '../../engine-client/chat/chat-session-store.ts'
 
 const tickOfMessage = ({ id, metadata }: ChatMessage) =>
   metadata.loopTick?.n ?? (id === undefined ? undefined : parseLoopTickMessageId(id)?.n)

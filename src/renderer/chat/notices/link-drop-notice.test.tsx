@@ -3,7 +3,7 @@ import { act, cleanup, render } from '@testing-library/react'
 import { IntlProvider } from 'react-intl'
 import { afterEach, expect, test } from 'vitest'
 import { ERROR_PREFIX, LINK_RELAY_FAILED_PREFIX } from '../../../shared/engine-phrases.ts'
-import type { ChatMessage } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage } from '../../engine-client/chat/chat-message.ts'
 import { storeRemoteServing } from '../../serving/remote/remote-serving-store.ts'
 import { linkDropNotice } from './link-drop-notice.tsx'
 

@@ -2,7 +2,7 @@
 import { cleanup, render } from '@testing-library/react'
 import { IntlProvider } from 'react-intl'
 import { afterEach, expect, it } from 'vitest'
-import type { ChatMessage } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage } from '../../engine-client/chat/chat-message.ts'
 import { providerErrorNotice } from './provider-error-notice.tsx'
 
 afterEach(cleanup)

@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { readCompactionPreview } from '../compaction/compaction-calls.ts'

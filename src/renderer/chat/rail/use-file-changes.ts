@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
-import type { ChatMessage } from '../../engine/chat/chat-message.ts'
-import { digestOf } from '../../engine/chat/message-digest.ts'
+import type { ChatMessage } from '../../engine-client/chat/chat-message.ts'
+import { digestOf } from '../../engine-client/chat/message-digest.ts'
 import { useFilteredMessages } from '../controller/chat-scope.ts'
 import { type FileChanges, fileChangeTotals } from '../tool-calls/changes/file-changes.ts'
 

@@ -1,4 +1,4 @@
-import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import type { SessionRecord } from '../../engine-client/sessions/session-record.ts'
 import { useStore } from '../../stores/use-store.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { createPerChatStore } from '../per-chat-store.ts'

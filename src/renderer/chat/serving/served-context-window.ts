@@ -1,6 +1,6 @@
 import { isRouteChoice } from '../../../shared/nodes/model-target.ts'
-import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { LOCAL_ENGINE_PROVIDER, SWARM_PROVIDER } from '../../engine-client/providers/provider-names.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { fleetLoadedContextLength } from '../../serving/pool/fleet-client.ts'
 import { isDeviceEnabled, isLocalSidecar, MLX_SIDECAR, type PoolDevice } from '../../serving/pool/pool-config.ts'
 import { usePoolLookup } from '../../serving/pool/pool-lookup.ts'

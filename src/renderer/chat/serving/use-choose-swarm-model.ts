@@ -1,5 +1,5 @@
 import { ASSISTANT_DISPLAY_NAME } from '../../../shared/product.ts'
-import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { SWARM_PROVIDER } from '../../engine-client/providers/provider-names.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
 
 /**

@@ -1,6 +1,6 @@
 import { chainForModelChoice } from '../../../shared/nodes/predict-route.ts'
 import type { NodesRead } from '../../../shared/protocol/nodes.ts'
-import { useIsOtherChatRunning } from '../../engine/activity/use-session-activity.ts'
+import { useIsOtherChatRunning } from '../../engine-client/activity/use-session-activity.ts'
 import { useWatchNodeLoads } from '../../serving/nodes/node-status.ts'
 
 /**

@@ -1,8 +1,8 @@
 import type { IntlShape } from 'react-intl'
 import { peerDisplayName } from '../../../shared/engine-status/mac-names.ts'
 import { formatElapsed } from '../../../shared/time/durations.ts'
-import { backgroundWorkLabel } from '../../engine/activity/background-work.ts'
-import { sessionLabel } from '../../engine/activity/session-labels.ts'
+import { backgroundWorkLabel } from '../../engine-client/activity/background-work.ts'
+import { sessionLabel } from '../../engine-client/activity/session-labels.ts'
 import type { BusyWithChat, EngineReadiness, TurnWait } from '../../serving/readiness/chat-readiness.ts'
 import { busyInMessages, chatServedByMessages, sendLineMessages, turnWaitMessages } from './messages.ts'
 

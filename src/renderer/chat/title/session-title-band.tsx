@@ -5,12 +5,12 @@ import Pencil from 'lucide-react/icons/pencil'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { sessionLabelFromEntry } from '../../engine/activity/session-labels.ts'
-import { useSessionLabelEntry } from '../../engine/activity/use-session-label.ts'
-import { fireAppEvent } from '../../engine/app-event.ts'
-import { forkSession } from '../../engine/sessions/session-calls.ts'
-import { sessionDisplayName } from '../../engine/sessions/session-name.ts'
-import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import { sessionLabelFromEntry } from '../../engine-client/activity/session-labels.ts'
+import { useSessionLabelEntry } from '../../engine-client/activity/use-session-label.ts'
+import { fireAppEvent } from '../../engine-client/app-event.ts'
+import { forkSession } from '../../engine-client/sessions/session-calls.ts'
+import { sessionDisplayName } from '../../engine-client/sessions/session-name.ts'
+import type { SessionRecord } from '../../engine-client/sessions/session-record.ts'
 import {
   DropdownMenu,
   DropdownMenuContent,

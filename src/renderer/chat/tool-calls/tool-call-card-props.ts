@@ -3,7 +3,7 @@ import type {
   ToolConfirmation,
   ToolRequestContent,
   ToolResponseContent,
-} from '../../engine/chat/chat-message.ts'
+} from '../../engine-client/chat/chat-message.ts'
 import type { AppendPrompt } from '../controller/chat-scope.ts'
 
 /**

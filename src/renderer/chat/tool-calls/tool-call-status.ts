@@ -1,5 +1,5 @@
 import type { IntlShape } from 'react-intl'
-import type { ToolResponseContent } from '../../engine/chat/chat-message.ts'
+import type { ToolResponseContent } from '../../engine-client/chat/chat-message.ts'
 import { toolCallMessages as messages } from './messages.ts'
 
 export type ToolCallStatus = 'loading' | 'pending' | 'error' | 'success'

@@ -1,6 +1,6 @@
 import { withoutHiddenCharacters } from '../../../shared/hidden-characters.ts'
 import { truncate } from '../../../shared/truncate.ts'
-import type { ToolRequestContent } from '../../engine/chat/chat-message.ts'
+import type { ToolRequestContent } from '../../engine-client/chat/chat-message.ts'
 import { readToolGraph } from './sections/tool-notices.ts'
 import { toolDisplayName, toolNameWithoutExtension } from './tool-name.ts'
 

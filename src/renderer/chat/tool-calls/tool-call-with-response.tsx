@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { useIntl } from 'react-intl'
-import type { ToolCallNotification, ToolResponseContent } from '../../engine/chat/chat-message.ts'
+import type { ToolCallNotification, ToolResponseContent } from '../../engine-client/chat/chat-message.ts'
 import { CollapsibleSection } from '../../foundation/kit/collapsible-section.tsx'
 import { TooltipWrapper } from '../../foundation/kit/tooltip.tsx'
 import { fontWeight, toneText, transitionColors } from '../../foundation/look/class-maps.ts'

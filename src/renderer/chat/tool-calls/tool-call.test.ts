@@ -1,6 +1,6 @@
 import { createIntl } from 'react-intl'
 import { describe, expect, test } from 'vitest'
-import type { ChatMessage, MessageContent, ToolCallNotification } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage, MessageContent, ToolCallNotification } from '../../engine-client/chat/chat-message.ts'
 import {
   delegateServedText,
   isWaitingForDelegate,

@@ -1,6 +1,6 @@
 import { cachePerObject } from '../../../shared/cache-per-object.ts'
-import type { ChatMessage, Messages } from '../../engine/chat/chat-message.ts'
-import { isCompactionNotice, messageTextAndImages } from '../../engine/chat/message-reading.ts'
+import type { ChatMessage, Messages } from '../../engine-client/chat/chat-message.ts'
+import { isCompactionNotice, messageTextAndImages } from '../../engine-client/chat/message-reading.ts'
 
 /** How a message relates to the sequence of steps before it. */
 type Step = 'aside' | 'begins' | 'continues' | 'ends'

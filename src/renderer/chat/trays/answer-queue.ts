@@ -1,7 +1,7 @@
 import { errorText } from '../../../shared/error-text.ts'
 import type { NeedsYouItem } from '../../../shared/protocol/session-activity.ts'
-import { needsYouAnswerText } from '../../engine/activity/needs-you.ts'
-import { resolveNeedsYouItem, sessionActivityStore } from '../../engine/activity/session-activity-store.ts'
+import { needsYouAnswerText } from '../../engine-client/activity/needs-you.ts'
+import { resolveNeedsYouItem, sessionActivityStore } from '../../engine-client/activity/session-activity-store.ts'
 import { createPerChatStore, usePerChatValue } from '../per-chat-store.ts'
 
 /** An answer to one of the agent's questions that waits until the chat can take it. */

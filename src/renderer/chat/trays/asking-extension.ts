@@ -1,7 +1,7 @@
 import { snakeToTitle } from '../../../shared/title-words.ts'
-import type { Messages } from '../../engine/chat/chat-message.ts'
-import { findToolRequest } from '../../engine/chat/fold-messages.ts'
-import { messageToolRequests, messageToolResponses } from '../../engine/chat/message-reading.ts'
+import type { Messages } from '../../engine-client/chat/chat-message.ts'
+import { findToolRequest } from '../../engine-client/chat/fold-messages.ts'
+import { messageToolRequests, messageToolResponses } from '../../engine-client/chat/message-reading.ts'
 import { extensionOfToolName } from '../tool-calls/tool-name.ts'
 
 /**

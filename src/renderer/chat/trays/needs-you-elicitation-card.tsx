@@ -1,7 +1,7 @@
 import Puzzle from 'lucide-react/icons/puzzle'
 import { useIntl } from 'react-intl'
 import { joinWithDots } from '../../../shared/join-with-dots.ts'
-import type { PendingElicitation } from '../../engine/questions/elicitations.ts'
+import type { PendingElicitation } from '../../engine-client/questions/elicitations.ts'
 import { radii, toneOutline } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import type { ChatController } from '../controller/chat-controller.ts'

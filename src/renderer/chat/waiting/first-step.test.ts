@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SessionRecord } from '../../engine/sessions/session-record.ts'
+import type { SessionRecord } from '../../engine-client/sessions/session-record.ts'
 import type { FirstMessage } from './first-message.ts'
 import { decideFirstStep } from './first-step.ts'
 

@@ -1,5 +1,5 @@
-import { isAnswering } from '../../engine/chat/chat-phase.ts'
-import { chatSessionStore } from '../../engine/chat/chat-session-store.ts'
+import { isAnswering } from '../../engine-client/chat/chat-phase.ts'
+import { chatSessionStore } from '../../engine-client/chat/chat-session-store.ts'
 import { holdSharedLock } from '../../stores/hold-shared-lock.ts'
 import { chatsWithPendingUserInput, pendingUserInput, subscribePendingUserInput } from './pending-user-input.ts'
 

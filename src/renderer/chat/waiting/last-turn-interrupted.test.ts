@@ -5,7 +5,7 @@ import {
   NO_NODE_PREFIX,
   TOOL_SCHEMA_TOO_LARGE,
 } from '../../../shared/engine-phrases.ts'
-import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
+import type { ChatMessage, MessageContent } from '../../engine-client/chat/chat-message.ts'
 import { wasLastTurnInterrupted } from './last-turn-interrupted.ts'
 
 const message = (content: MessageContent | string, metadata = {}, role: ChatMessage['role'] = 'assistant') => ({

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { LOADING, RESTING } from '../../engine/chat/chat-phase.ts'
-import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
-import { buildUserMessage } from '../../engine/chat/user-message.ts'
+import { LOADING, RESTING } from '../../engine-client/chat/chat-phase.ts'
+import type { ChatSessionSnapshot } from '../../engine-client/chat/chat-session-store.ts'
+import { buildUserMessage } from '../../engine-client/chat/user-message.ts'
 import { type PendingPrompt, splitUnsentPrompts } from './pending-prompts.ts'
 
 const running = { phase: { kind: 'answering', turn: { attemptId: 'a', questions: [] } } } as const

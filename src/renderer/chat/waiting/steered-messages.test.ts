@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
-import { RESTING } from '../../engine/chat/chat-phase.ts'
-import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
-import { buildUserMessage } from '../../engine/chat/user-message.ts'
-import { engineLoss } from '../../engine/connection/engine-connection.ts'
-import { markChatsStale, markChatUpToDate } from '../../engine/sessions/stale-chats.ts'
+import { RESTING } from '../../engine-client/chat/chat-phase.ts'
+import type { ChatSessionSnapshot } from '../../engine-client/chat/chat-session-store.ts'
+import { buildUserMessage } from '../../engine-client/chat/user-message.ts'
+import { engineLoss } from '../../engine-client/connection/engine-connection.ts'
+import { markChatsStale, markChatUpToDate } from '../../engine-client/sessions/stale-chats.ts'
 import { steeredMessages, takeUnreadMessages } from './steered-messages.ts'
 
 const message = { msg: 'Go on', images: [] }

@@ -1,7 +1,7 @@
-import { isIdleEverywhere } from '../../engine/chat/chat-phase.ts'
-import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
-import { engineLoss } from '../../engine/connection/engine-connection.ts'
-import { isChatStale } from '../../engine/sessions/stale-chats.ts'
+import { isIdleEverywhere } from '../../engine-client/chat/chat-phase.ts'
+import type { ChatSessionSnapshot } from '../../engine-client/chat/chat-session-store.ts'
+import { engineLoss } from '../../engine-client/connection/engine-connection.ts'
+import { isChatStale } from '../../engine-client/sessions/stale-chats.ts'
 import type { SubmitPayload } from '../controller/chat-controller.ts'
 import { createPerChatStore } from '../per-chat-store.ts'
 

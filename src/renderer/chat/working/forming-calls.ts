@@ -1,6 +1,6 @@
 import { isRecord } from '../../../shared/is-record.ts'
-import type { ChatMessage } from '../../engine/chat/chat-message.ts'
-import { isShownAsBusy } from '../../engine/chat/chat-phase.ts'
+import type { ChatMessage } from '../../engine-client/chat/chat-message.ts'
+import { isShownAsBusy } from '../../engine-client/chat/chat-phase.ts'
 import { useChat, useChatScope } from '../controller/chat-scope.ts'
 import { createPublishedValue, usePublishedValue, usePublishValue } from './published.ts'
 

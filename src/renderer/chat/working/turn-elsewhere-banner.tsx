@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useSessionActivity } from '../../engine/activity/use-session-activity.ts'
+import { useSessionActivity } from '../../engine-client/activity/use-session-activity.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { fontWeight, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'

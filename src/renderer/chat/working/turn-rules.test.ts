@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage, MessageContent } from '../../engine/chat/chat-message.ts'
-import { type ChatPhase, RESTING } from '../../engine/chat/chat-phase.ts'
-import { buildUserMessage } from '../../engine/chat/user-message.ts'
+import type { ChatMessage, MessageContent } from '../../engine-client/chat/chat-message.ts'
+import { type ChatPhase, RESTING } from '../../engine-client/chat/chat-phase.ts'
+import { buildUserMessage } from '../../engine-client/chat/user-message.ts'
 import { findUnansweredPrompt, hasAnswerBegun, shouldShowWorkingRow } from './turn-rules.ts'
 
 const PICTURE = { data: 'AA', mimeType: 'image/png' }

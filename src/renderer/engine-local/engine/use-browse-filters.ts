@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { readBrowseFilters } from '../../serving/local-engine/models-client.ts'
 import { hubMessages as messages } from '../models/hub/messages.ts'
 

@@ -5,7 +5,7 @@ import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-to
 import { errorText } from '../../../shared/error-text.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
 import type { MlxEngineStatus } from '../../../shared/protocol/mlx-engine/status.ts'
-import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
+import type { InterruptPermit } from '../../engine-client/extension-client/interrupt-permit.ts'
 import { createTrackedAction } from '../../foundation/tracked-actions/tracked-action.ts'
 import { useClearResolvedFailure } from '../../foundation/tracked-actions/use-clear-resolved-failure.ts'
 import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'

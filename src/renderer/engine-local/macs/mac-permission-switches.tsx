@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { LinkStatus } from '../../../shared/protocol/link.ts'
-import { acpUpsertConfig } from '../../engine/configuration/config.ts'
+import { acpUpsertConfig } from '../../engine-client/configuration/config.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'

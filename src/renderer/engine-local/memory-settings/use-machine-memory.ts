@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { readMachineMemory } from '../../serving/local-engine/memory-client.ts'
 import { memoryMessages as messages } from './messages.ts'
 

@@ -1,6 +1,6 @@
 import MemoryStick from 'lucide-react/icons/memory-stick'
 import { useIntl } from 'react-intl'
-import { useIsLocalEdition } from '../../engine/edition/use-edition.ts'
+import { useIsLocalEdition } from '../../engine-client/edition/use-edition.ts'
 import { Button, type ButtonProps } from '../../foundation/kit/button.tsx'
 import { useOpenMacDialog } from '../../serving/macs/mac-dialogs.tsx'
 import { FreeMemoryDialog } from './free-memory-dialog.tsx'

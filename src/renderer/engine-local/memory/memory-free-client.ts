@@ -4,7 +4,7 @@ import type {
   MemoryHolderGroup,
   MemoryHolders,
 } from '../../../shared/protocol/mlx-engine/memory.ts'
-import { callEngine } from '../../engine/extension-client/call-engine.ts'
+import { callEngine } from '../../engine-client/extension-client/call-engine.ts'
 import { LONG_TIMEOUT_MS, withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 
 export type MemoryHolder = MemoryHolderGroup

@@ -2,7 +2,7 @@ import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-to
 import { formatPlainRate } from '../../../shared/figures/counts.ts'
 import { joinWithDots } from '../../../shared/join-with-dots.ts'
 import { modelShortName } from '../../../shared/nodes/names.ts'
-import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
+import type { InterruptPermit } from '../../engine-client/extension-client/interrupt-permit.ts'
 import { ALL_ENGINES, waitForIdleEngine } from '../../serving/interrupt-guard/request-interrupt.ts'
 import { type Mac, SELF_MAC_KEY } from '../../serving/macs/mac.ts'
 import { copyJobKey } from '../../serving/macs/transfers/copy-job.ts'

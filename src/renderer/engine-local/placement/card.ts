@@ -1,6 +1,6 @@
 import type { IntlShape } from 'react-intl'
 import type { PlacementGoal } from '../../../shared/protocol/mlx-engine/placement.ts'
-import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
+import type { InterruptPermit } from '../../engine-client/extension-client/interrupt-permit.ts'
 import type { InterruptGuard } from '../../serving/interrupt-guard/use-interrupt-guard.tsx'
 import type { MacsContextValue } from '../../serving/macs/create-macs-store.ts'
 import type { ServingEngines, ServingEntry } from './way-facts.ts'

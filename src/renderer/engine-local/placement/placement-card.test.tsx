@@ -11,7 +11,10 @@ import { engine, intl, pass, setStage } from '../../serving/macs/scripted-engine
 import { MacsContext } from '../../serving/macs/use-macs.ts'
 import { type PlacementCardProps, PlacementCardSection } from './placement-card.tsx'
 
-vi.mock('../../engine/connection/engine-connection.ts', () => import('../../serving/macs/scripted-engine.fixture.ts'))
+vi.mock(
+  '../../engine-client/connection/engine-connection.ts',
+  () => import('../../serving/macs/scripted-engine.fixture.ts'),
+)
 
 const MODEL = 'maker/Wren'
 const candidate = (kind: string, nodes: string[], action: object) => ({

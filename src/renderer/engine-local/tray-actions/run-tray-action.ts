@@ -1,5 +1,5 @@
 import { findShutdownKind } from '../../../shared/engine-status/engine-contact.ts'
-import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
+import type { InterruptPermit } from '../../engine-client/extension-client/interrupt-permit.ts'
 import { readEngineActivity } from '../../serving/interrupt-guard/engine-activity.ts'
 import {
   mountModel,

@@ -2,7 +2,7 @@
 // window keeps polling while that is the case.
 import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
 import type { SplitStatus } from '../../../shared/protocol/mlx-engine/split.ts'
-import { onAppEvent } from '../../engine/app-event.ts'
+import { onAppEvent } from '../../engine-client/app-event.ts'
 import { knownResidency } from '../../serving/nodes/known-residency.ts'
 import { isAnySplitRunning } from '../../serving/readiness/engine-facts.ts'
 import { readRemoteEngineStatus } from '../../serving/remote/remote-client.ts'

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { errorText } from '../../../shared/error-text.ts'
-import { refreshReads } from '../../engine/reads/reads.ts'
+import { refreshReads } from '../../engine-client/reads/reads.ts'
 import { createTrackedAction } from '../../foundation/tracked-actions/tracked-action.ts'
 import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
 import { wiredCommandMessages as messages } from './messages.ts'

@@ -1,5 +1,5 @@
 import { errorText } from '../../../shared/error-text.ts'
-import { exportApp, importApp } from '../../engine/tools/session-tools.ts'
+import { exportApp, importApp } from '../../engine-client/tools/session-tools.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { saveTextFile, toSafeFileName } from '../../foundation/window/save-text-file.ts'
 import type { ListedApp } from './app-entries.ts'

@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
 import { act, renderHook } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
-import { fireAppEvent } from '../../engine/app-event.ts'
+import { fireAppEvent } from '../../engine-client/app-event.ts'
 import { useApps } from './use-apps.ts'
 
-vi.mock('../../engine/connection/engine-connection.ts', () => ({
+vi.mock('../../engine-client/connection/engine-connection.ts', () => ({
   onConnectionOpened: () => () => {},
   onConnectionClosed: () => () => {},
 }))
 const apps: Record<string, string[]> = { '': ['tally'], s1: ['tally', 'clock'] }
-vi.mock('../../engine/tools/session-tools.ts', () => ({
+vi.mock('../../engine-client/tools/session-tools.ts', () => ({
   listApps: async (sessionId = '') =>
     apps[sessionId]!.map((name) => ({ name, uri: `ui://apps/${name}`, mcpServers: ['apps'] })),
 }))

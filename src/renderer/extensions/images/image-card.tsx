@@ -1,7 +1,7 @@
 import ImageOff from 'lucide-react/icons/image-off'
 import { memo } from 'react'
 import { useIntl } from 'react-intl'
-import type { GeneratedImage } from '../../engine/media/image-gen-client.ts'
+import type { GeneratedImage } from '../../engine-client/media/image-gen-client.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { useNearViewport } from '../../foundation/kit/use-near-viewport.ts'
 import { focusRing, surfaces, toneText, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'

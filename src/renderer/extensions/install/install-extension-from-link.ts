@@ -1,4 +1,4 @@
-import { listExtensionEntries } from '../../engine/extensions/extension-calls.ts'
+import { listExtensionEntries } from '../../engine-client/extensions/extension-calls.ts'
 import type { ViewNavigation } from '../../foundation/navigation/view-navigation.ts'
 import { toastError, toastSuccess } from '../../foundation/toast/toast.ts'
 import type { AddExtension } from '../mcps/extension-actions.ts'

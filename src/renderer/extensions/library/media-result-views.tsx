@@ -5,7 +5,7 @@ import { readToolProgress } from '../../chat/tool-calls/sections/tool-notices.ts
 import { toolResultItems } from '../../chat/tool-calls/sections/tool-result.ts'
 import type { ToolCallCardProps } from '../../chat/tool-calls/tool-call-card-props.ts'
 import { deriveToolCallStatus } from '../../chat/tool-calls/tool-call-status.ts'
-import { isImageGenTool, isVoiceTakeTool } from '../../engine/chat/message-reading.ts'
+import { isImageGenTool, isVoiceTakeTool } from '../../engine-client/chat/message-reading.ts'
 import type { InlineResultProps } from './generation-progress-row.tsx'
 
 function createResultView(

@@ -1,4 +1,4 @@
-import { resumeSessionPath } from '../../engine/activity/needs-you.ts'
+import { resumeSessionPath } from '../../engine-client/activity/needs-you.ts'
 
 export function openSessionInChat(sessionId: string) {
   window.location.hash = resumeSessionPath(sessionId)

@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { anyIncludes } from '../../../shared/any-includes.ts'
-import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import type { ListedExtensionConfig } from '../../engine-client/extensions/extension-config.ts'
 import { extensionDisplayName } from '../../foundation/extensions/extension-display-name.ts'
 import { SectionHeader } from '../../foundation/kit/section-header.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'

@@ -2,13 +2,13 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import { extensionKeyFromName } from '../../../shared/extension-key.ts'
-import { removeExtensionConfig } from '../../engine/extensions/extension-calls.ts'
-import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import { removeExtensionConfig } from '../../engine-client/extensions/extension-calls.ts'
+import type { ListedExtensionConfig } from '../../engine-client/extensions/extension-config.ts'
 import {
   type ExtensionFormData,
   extensionConfigToFormData,
   formDataToExtensionConfig,
-} from '../../engine/extensions/extension-form.ts'
+} from '../../engine-client/extensions/extension-form.ts'
 import { useConfig, useExtensionListStatus } from '../../foundation/config/config-provider.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { Skeleton } from '../../foundation/kit/skeleton.tsx'

@@ -7,7 +7,7 @@ import {
   type ExtensionFormData,
   emptyExtensionFormData,
   formDataToExtensionConfig,
-} from '../../engine/extensions/extension-form.ts'
+} from '../../engine-client/extensions/extension-form.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
 import { SearchContainer } from '../../foundation/find/search-container.tsx'
 import { Button } from '../../foundation/kit/button.tsx'

@@ -1,4 +1,4 @@
-import { inspectMcpServer } from '../../engine/extensions/extension-calls.ts'
+import { inspectMcpServer } from '../../engine-client/extensions/extension-calls.ts'
 import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 
 /**

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import type { ExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import type { ExtensionConfig } from '../../engine-client/extensions/extension-config.ts'
 import { usePageOptions } from '../../foundation/navigation/use-page-options.ts'
 
 interface LinkOptions {

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
-import type { Messages } from '../../engine/chat/chat-message.ts'
-import type { ChatSessionSnapshot } from '../../engine/chat/chat-session-store.ts'
-import { buildUserMessage } from '../../engine/chat/user-message.ts'
-import type { SubmitOptions } from '../../engine/sessions/session-actions.ts'
+import type { Messages } from '../../engine-client/chat/chat-message.ts'
+import type { ChatSessionSnapshot } from '../../engine-client/chat/chat-session-store.ts'
+import { buildUserMessage } from '../../engine-client/chat/user-message.ts'
+import type { SubmitOptions } from '../../engine-client/sessions/session-actions.ts'
 import { createNoteSender, type NoteSenderDeps } from './create-note-sender.ts'
 
 const due = { sessionId: 's', noteId: 'n', messageId: 'crossnote_n', prompt: 'Hello' }

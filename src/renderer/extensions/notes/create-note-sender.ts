@@ -1,12 +1,12 @@
 import type { NoteDue } from '../../../shared/protocol/engine-calls.ts'
-import type { ChatMessage } from '../../engine/chat/chat-message.ts'
-import { buildUserMessage } from '../../engine/chat/user-message.ts'
-import type { PromptMeta } from '../../engine/sessions/prompt.ts'
+import type { ChatMessage } from '../../engine-client/chat/chat-message.ts'
+import { buildUserMessage } from '../../engine-client/chat/user-message.ts'
+import type { PromptMeta } from '../../engine-client/sessions/prompt.ts'
 import {
   type MessageSubmitter,
   removeSubmittedMessage,
   submitMessageForEngine,
-} from '../../engine/sessions/submit-message-for-engine.ts'
+} from '../../engine-client/sessions/submit-message-for-engine.ts'
 
 type NoteSendResult =
   | { kind: 'not_here' | 'duplicate' | 'busy' | 'submitted' }

@@ -1,11 +1,11 @@
 import { useEffect } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
 import type { NotesList } from '../../../shared/protocol/notes.ts'
-import { onAppEvent } from '../../engine/app-event.ts'
-import { engineLoss, onNotesChanged } from '../../engine/connection/engine-connection.ts'
-import { readNotes } from '../../engine/notes/notes-client.ts'
-import { refreshReads } from '../../engine/reads/reads.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { onAppEvent } from '../../engine-client/app-event.ts'
+import { engineLoss, onNotesChanged } from '../../engine-client/connection/engine-connection.ts'
+import { readNotes } from '../../engine-client/notes/notes-client.ts'
+import { refreshReads } from '../../engine-client/reads/reads.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { useStore } from '../../stores/use-store.ts'
 
 export interface NotesSnapshot {

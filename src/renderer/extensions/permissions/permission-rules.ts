@@ -1,6 +1,6 @@
 import type { ToolInfo, ToolPermission } from '../../../shared/protocol/tools.ts'
 import { TEXT_EDITOR, TEXT_EDITOR_VIEW_RULE } from '../../../shared/tool-name.ts'
-import type { ToolRule } from '../../engine/tools/session-tools.ts'
+import type { ToolRule } from '../../engine-client/tools/session-tools.ts'
 
 interface RuleEntry {
   name: string

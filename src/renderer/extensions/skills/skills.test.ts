@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { sessionTitleFromPrompt } from '../../engine/sessions/session-title.ts'
-import type { SkillSource } from '../../engine/skills/skills-client.ts'
+import { sessionTitleFromPrompt } from '../../engine-client/sessions/session-title.ts'
+import type { SkillSource } from '../../engine-client/skills/skills-client.ts'
 import { buildPromptAboutSkill } from './build-prompt-about-skill.ts'
 import { buildSkillFileTree, initiallyOpenFolders, type SkillFileNode } from './build-skill-file-tree.ts'
 import { skillOriginOf } from './skill-facts.ts'

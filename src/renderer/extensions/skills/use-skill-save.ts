@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import { findSkillByPath, type SkillSource, updateSkill } from '../../engine/skills/skills-client.ts'
+import { findSkillByPath, type SkillSource, updateSkill } from '../../engine-client/skills/skills-client.ts'
 import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { useLateFailureToast } from '../library/use-late-failure-toast.ts'
 import type { DetailPane } from '../library/use-library-selection.ts'

@@ -1,7 +1,7 @@
 import Lock from 'lucide-react/icons/lock'
 import LockOpen from 'lucide-react/icons/lock-open'
 import { useIntl } from 'react-intl'
-import type { RecipeLock } from '../../engine/media/voice-gen-client.ts'
+import type { RecipeLock } from '../../engine-client/media/voice-gen-client.ts'
 import { typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { recipeLockLineMessages as messages } from './messages.ts'

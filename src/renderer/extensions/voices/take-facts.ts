@@ -1,5 +1,5 @@
 import type { IntlShape } from 'react-intl'
-import type { VoiceTake, VoiceTakeJudge } from '../../engine/media/voice-gen-client.ts'
+import type { VoiceTake, VoiceTakeJudge } from '../../engine-client/media/voice-gen-client.ts'
 import { takeJudgeMessages as messages } from './messages.ts'
 
 const GATE_LABELS = new Map([

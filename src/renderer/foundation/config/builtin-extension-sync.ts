@@ -1,7 +1,7 @@
 import { BUILTIN_EXTENSIONS } from '../../../shared/builtin-extensions.ts'
 import { extensionKeyFromName } from '../../../shared/extension-key.ts'
-import { addExtensionConfig } from '../../engine/extensions/extension-calls.ts'
-import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import { addExtensionConfig } from '../../engine-client/extensions/extension-calls.ts'
+import type { ListedExtensionConfig } from '../../engine-client/extensions/extension-config.ts'
 
 const DEFAULT_TIMEOUT_S = 300
 

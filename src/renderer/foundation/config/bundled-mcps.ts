@@ -2,9 +2,9 @@ import type { BundledMcpDescriptor } from '../../../shared/channels.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import { isSameList } from '../../../shared/lists.ts'
-import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
-import { addExtensionConfig } from '../../engine/extensions/extension-calls.ts'
-import type { ExtensionConfig, ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import { acpReadConfig, acpUpsertConfig } from '../../engine-client/configuration/config.ts'
+import { addExtensionConfig } from '../../engine-client/extensions/extension-calls.ts'
+import type { ExtensionConfig, ListedExtensionConfig } from '../../engine-client/extensions/extension-config.ts'
 import { logInfo } from '../errors/report-error.ts'
 
 /** The configuration key that stores the command and settings that we last wrote for each bundled server. */

@@ -1,31 +1,31 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from 'react'
 import { extensionKeyFromName } from '../../../shared/extension-key.ts'
 import type { UnreadableConfigFile } from '../../../shared/protocol/configuration.ts'
-import { onAppEvent } from '../../engine/app-event.ts'
+import { onAppEvent } from '../../engine-client/app-event.ts'
 import {
   acpMoveConfigAside,
   acpReadAllConfig,
   acpReadConfig,
   acpRemoveConfig,
   acpUpsertConfig,
-} from '../../engine/configuration/config.ts'
+} from '../../engine-client/configuration/config.ts'
 import {
   addExtensionConfig,
   listExtensionConfigs,
   removeExtensionConfig,
   setExtensionConfigEnabled,
-} from '../../engine/extensions/extension-calls.ts'
-import type { ExtensionConfig, ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
-import { listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+} from '../../engine-client/extensions/extension-calls.ts'
+import type { ExtensionConfig, ListedExtensionConfig } from '../../engine-client/extensions/extension-config.ts'
+import { listProvidersWithStatus } from '../../engine-client/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
 import {
   getReadSnapshot,
   refreshAndRead,
   refreshReads,
   serializeReadKey,
   waitForReads,
-} from '../../engine/reads/reads.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+} from '../../engine-client/reads/reads.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { logRejection } from '../../stores/log-rejection.ts'
 import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { syncBuiltinExtensions } from './builtin-extension-sync.ts'

@@ -2,18 +2,18 @@
 import { act, cleanup, render, waitFor } from '@testing-library/react'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
+import { startTestEngine, type TestEngine } from '../../../../engine/test-engine.ts'
 import { BUILTIN_EXTENSIONS } from '../../../shared/builtin-extensions.ts'
 import type { BundledMcpDescriptor } from '../../../shared/channels.ts'
-import { fireAppEvent } from '../../engine/app-event.ts'
-import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
-import { getEngineClient } from '../../engine/connection/engine-connection.ts'
+import { fireAppEvent } from '../../engine-client/app-event.ts'
+import { acpReadConfig, acpUpsertConfig } from '../../engine-client/configuration/config.ts'
+import { getEngineClient } from '../../engine-client/connection/engine-connection.ts'
 import {
   addExtensionConfig,
   listExtensionConfigs,
   removeExtensionConfig,
-} from '../../engine/extensions/extension-calls.ts'
-import type { ListedExtensionConfig } from '../../engine/extensions/extension-config.ts'
+} from '../../engine-client/extensions/extension-calls.ts'
+import type { ListedExtensionConfig } from '../../engine-client/extensions/extension-config.ts'
 import { planBundledMcpCorrections, planMissingBundledMcps } from './bundled-mcps.ts'
 import { type ConfigContextValue, ConfigProvider, useConfig } from './config-provider.tsx'
 

@@ -1,14 +1,14 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState } from 'react'
-import { readDesktopSetting, storeDesktopSetting } from '../../engine/configuration/desktop-settings.ts'
+import { readDesktopSetting, storeDesktopSetting } from '../../engine-client/configuration/desktop-settings.ts'
 import {
   applyEdition,
   type Edition,
   parseEdition,
   readStoredEdition,
   storeEdition,
-} from '../../engine/edition/edition.ts'
-import { EditionContext } from '../../engine/edition/use-edition.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+} from '../../engine-client/edition/edition.ts'
+import { EditionContext } from '../../engine-client/edition/use-edition.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { logRejection } from '../../stores/log-rejection.ts'
 
 const readEdition = () =>

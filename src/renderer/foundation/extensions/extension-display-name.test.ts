@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { ExtensionConfig } from '../../engine/extensions/extension-config.ts'
+import type { ExtensionConfig } from '../../engine-client/extensions/extension-config.ts'
 import { extensionDisplayName } from './extension-display-name.ts'
 
 it.each([

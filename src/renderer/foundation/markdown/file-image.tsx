@@ -1,7 +1,7 @@
 import { type ComponentProps, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { ImageResult } from '../../../shared/channels.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { useNearViewport } from '../kit/use-near-viewport.ts'
 import { typeScale } from '../look/class-maps.ts'
 import { cn } from '../look/cn.ts'

@@ -1,7 +1,7 @@
 import type { LocalModelSettings, localInferenceMethods } from '../../../shared/protocol/local-inference.ts'
 import type { CallerParams } from '../../../shared/protocol/method.ts'
-import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { notifyOtherWindows } from '../../engine/reads/reads.ts'
+import { getEngineClient } from '../../engine-client/connection/engine-connection.ts'
+import { notifyOtherWindows } from '../../engine-client/reads/reads.ts'
 
 const localModelMethods = async () => (await getEngineClient()).marlo
 

@@ -1,7 +1,7 @@
 import { errorText } from '../../../shared/error-text.ts'
-import { listProviderModels } from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { LOCAL_MODELS_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { listProviderModels } from '../../engine-client/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
+import { LOCAL_MODELS_PROVIDER } from '../../engine-client/providers/provider-names.ts'
 import { listLocalModels } from './local-models.ts'
 
 interface ProviderModel {

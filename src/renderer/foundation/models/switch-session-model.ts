@@ -1,6 +1,6 @@
-import { fireAppEvent } from '../../engine/app-event.ts'
-import { chatSessionReader, chatSessionWriter } from '../../engine/chat/chat-session-store.ts'
-import { type SessionModel, setSessionModelOptions } from '../../engine/sessions/session-model.ts'
+import { fireAppEvent } from '../../engine-client/app-event.ts'
+import { chatSessionReader, chatSessionWriter } from '../../engine-client/chat/chat-session-store.ts'
+import { type SessionModel, setSessionModelOptions } from '../../engine-client/sessions/session-model.ts'
 
 /** Updates every view of a session with its current provider and model. */
 export function applySessionModelMetadata(

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import type { Project } from '../../../shared/channels.ts'
-import { fireAppEvent, onAppEvent } from '../../engine/app-event.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { fireAppEvent, onAppEvent } from '../../engine-client/app-event.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { logRejection } from '../../stores/log-rejection.ts'
 
 const NO_PROJECTS: readonly Project[] = []

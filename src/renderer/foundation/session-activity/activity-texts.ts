@@ -1,9 +1,9 @@
 import type { IntlShape } from 'react-intl'
 import { joinWithDots } from '../../../shared/join-with-dots.ts'
-import { notesMessages } from '../../engine/activity/messages.ts'
-import type { ActivityRow } from '../../engine/activity/session-activity.ts'
-import { sessionLabel } from '../../engine/activity/session-labels.ts'
-import { normalizeSessionName } from '../../engine/sessions/session-name.ts'
+import { notesMessages } from '../../engine-client/activity/messages.ts'
+import type { ActivityRow } from '../../engine-client/activity/session-activity.ts'
+import { sessionLabel } from '../../engine-client/activity/session-labels.ts'
+import { normalizeSessionName } from '../../engine-client/sessions/session-name.ts'
 import { activeNowMessages, needsYouCountMessages } from './messages.ts'
 
 export const needsYouCountText = ({ formatMessage }: IntlShape, questions: number, chats: number) =>

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { useIntl } from 'react-intl'
-import { currentWorkingDir } from '../../engine/current-working-dir.ts'
+import { currentWorkingDir } from '../../engine-client/current-working-dir.ts'
 import { Button } from '../kit/button.tsx'
 import { cn } from '../look/cn.ts'
 import { folderBaseName } from '../projects/folder-labels.ts'

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
-import { stubPage } from '../../../../stand-ins/engine/test-page.ts'
-import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { readSessionListItem } from '../../engine/sessions/session-calls.ts'
+import { startTestEngine, type TestEngine } from '../../../../engine/test-engine.ts'
+import { stubPage } from '../../../../engine/test-page.ts'
+import { getEngineClient } from '../../engine-client/connection/engine-connection.ts'
+import { readSessionListItem } from '../../engine-client/sessions/session-calls.ts'
 import { startNewSession } from './start-new-session.ts'
 
 let engine: TestEngine

@@ -1,7 +1,7 @@
 import { createElement, type ReactElement } from 'react'
 import { type ExternalToast, toast } from 'sonner'
 import type { ExtensionResult } from '../../../shared/protocol/acp.ts'
-import { extensionErrorMessage } from '../../engine/extensions/extension-error-message.ts'
+import { extensionErrorMessage } from '../../engine-client/extensions/extension-error-message.ts'
 import { setLateFailureNotifier } from '../kit/late-failure.ts'
 import { type ExtensionLoadRow, GroupedExtensionLoadingToast } from './grouped-extension-loading-toast.tsx'
 import { moveNoticesBelowHeader } from './notices-top.ts'

@@ -1,5 +1,5 @@
 import type { TourId } from '../../../shared/tour-catalog.ts'
-import { fireAppEvent } from '../../engine/app-event.ts'
+import { fireAppEvent } from '../../engine-client/app-event.ts'
 
 /**
  * Starts a tour that the user or another tour has requested. The tour starts from the beginning, or from the step

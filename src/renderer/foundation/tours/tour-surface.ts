@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import type { TourId } from '../../../shared/tour-catalog.ts'
-import { fireAppEvent } from '../../engine/app-event.ts'
+import { fireAppEvent } from '../../engine-client/app-event.ts'
 
 const shown = new Set<TourId>()
 

@@ -1,6 +1,6 @@
 import { errorText } from '../../../shared/error-text.ts'
-import { notifyOtherWindows } from '../../engine/reads/reads.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { notifyOtherWindows } from '../../engine-client/reads/reads.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { runExclusive } from '../../stores/run-exclusive.ts'
 import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { createTrackedAction } from '../tracked-actions/tracked-action.ts'

@@ -1,7 +1,7 @@
 import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
 import type { GlanceEngine } from '../../../shared/glance/glance-engine.ts'
 import type { EngineGlancePush } from '../../../shared/glance/glance-push.ts'
-import { onAppEvent } from '../../engine/app-event.ts'
+import { onAppEvent } from '../../engine-client/app-event.ts'
 import { engineGlancePushStore } from '../../serving/glance/glance-push-store.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'

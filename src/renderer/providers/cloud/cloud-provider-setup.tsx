@@ -6,9 +6,9 @@ import {
   readProviderConfig,
   saveProviderConfig,
   testAndSetDefaultModel,
-} from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+} from '../../engine-client/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { DialogFooter } from '../../foundation/kit/dialog.tsx'

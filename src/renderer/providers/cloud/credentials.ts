@@ -1,5 +1,5 @@
 import type { ProviderConfigField } from '../../../shared/protocol/providers.ts'
-import type { ProviderEntry, ProviderKey } from '../../engine/providers/provider-entry.ts'
+import type { ProviderEntry, ProviderKey } from '../../engine-client/providers/provider-entry.ts'
 import type { ConfigPair } from './openai-endpoint.ts'
 
 /** Providers that always run the model that the user has deployed there, so there is no model to choose. */

@@ -10,7 +10,7 @@ const marlo = {
   providersModelFieldsList_unstable: vi.fn(),
   providersModelFieldsSave_unstable: vi.fn(),
 }
-vi.mock('../../engine/connection/engine-connection.ts', () => ({
+vi.mock('../../engine-client/connection/engine-connection.ts', () => ({
   onConnectionOpened: () => {},
   onConnectionClosed: () => {},
   getEngineClient: async () => ({ marlo }),

@@ -1,14 +1,14 @@
 import type { CustomProviderDetails } from '../../../shared/protocol/providers.ts'
-import { withChangedEndpoint } from '../../engine/providers/endpoint-moves.ts'
-import { withTrialEndpoint } from '../../engine/providers/endpoint-trials.ts'
+import { withChangedEndpoint } from '../../engine-client/providers/endpoint-moves.ts'
+import { withTrialEndpoint } from '../../engine-client/providers/endpoint-trials.ts'
 import {
   assertModelResponds,
   createCustomProvider,
   deleteCustomProvider,
   testAndSetDefaultModel,
   updateCustomProvider,
-} from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+} from '../../engine-client/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
 import { toHeaderRows } from '../custom-provider/custom-headers.ts'
 import { buildEndpointRequest, type EndpointFields } from './endpoint-request.ts'
 

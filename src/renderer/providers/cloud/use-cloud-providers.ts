@@ -2,17 +2,17 @@ import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { CustomProviderDetails } from '../../../shared/protocol/providers.ts'
-import { providerKindOf } from '../../engine/providers/connection-state.ts'
+import { providerKindOf } from '../../engine-client/providers/connection-state.ts'
 import {
   listProvidersWithStatus,
   readCustomProvider,
   readProviderConfig,
   recheckProviderConnections,
-} from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { isCustomProvider } from '../../engine/providers/provider-names.ts'
-import { refreshReads } from '../../engine/reads/reads.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+} from '../../engine-client/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
+import { isCustomProvider } from '../../engine-client/providers/provider-names.ts'
+import { refreshReads } from '../../engine-client/reads/reads.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { createDisplayNameComparator } from '../create-display-name-comparator.ts'
 import { type ConfigPair, openAiEndpointOverrides } from './openai-endpoint.ts'
 

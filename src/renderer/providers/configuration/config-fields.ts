@@ -1,6 +1,6 @@
 import type { ProviderConfigField } from '../../../shared/protocol/providers.ts'
-import { saveProviderConfig } from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry, ProviderKey } from '../../engine/providers/provider-entry.ts'
+import { saveProviderConfig } from '../../engine-client/providers/provider-calls.ts'
+import type { ProviderEntry, ProviderKey } from '../../engine-client/providers/provider-entry.ts'
 import { CONFIG_KEY_LABELS, formatConfigKey } from '../../foundation/kit/config-key-labels.ts'
 import { defaultProviderSetupFormMessages as messages } from './messages.ts'
 

@@ -1,4 +1,4 @@
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { spacing, surfaces } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'

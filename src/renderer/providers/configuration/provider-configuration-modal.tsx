@@ -8,8 +8,8 @@ import {
   deleteCustomProvider,
   deleteProviderConfig,
   saveProviderConfig,
-} from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+} from '../../engine-client/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import {
   Dialog,

@@ -1,6 +1,6 @@
 import { type FormEvent, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FoldChevron } from '../../foundation/kit/fold-chevron.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'

@@ -1,7 +1,7 @@
 import LogIn from 'lucide-react/icons/log-in'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { authenticateProvider } from '../../engine/providers/provider-calls.ts'
+import { authenticateProvider } from '../../engine-client/providers/provider-calls.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Spinner } from '../../foundation/kit/spinner.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'

@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { StatusRow } from '../../foundation/kit/status-row.tsx'
 import { providerGridMessages, providerSettingsMessages } from '../selection/messages.ts'

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { providerConnectionState, providerKindOf } from '../../engine/providers/connection-state.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
+import { providerConnectionState, providerKindOf } from '../../engine-client/providers/connection-state.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
 import { findConnectionHelp } from './connection-help.tsx'
 
 it.each([

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { engineLoss } from '../../engine/connection/engine-connection.ts'
-import { useEdition } from '../../engine/edition/use-edition.ts'
-import { listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
+import { engineLoss } from '../../engine-client/connection/engine-connection.ts'
+import { useEdition } from '../../engine-client/edition/use-edition.ts'
+import { listProvidersWithStatus } from '../../engine-client/providers/provider-calls.ts'
 import { toastError } from '../../foundation/toast/toast.ts'
 import { providerConnectionsMessages as messages } from './messages.ts'
 

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { LocalModelSettings } from '../../../shared/protocol/local-inference.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { useIsMounted } from '../../foundation/kit/use-is-mounted.ts'
 import {
   listBuiltinChatTemplates,

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { useComposerScope } from '../../chat/composer/scope.ts'
 import { useChat, useChatScope } from '../../chat/controller/chat-scope.ts'
 import { useComposerServing } from '../../chat/serving/composer-serving.tsx'
-import { LOCAL_ENGINE_DISPLAY_NAME, LOCAL_ENGINE_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { LOCAL_ENGINE_DISPLAY_NAME, LOCAL_ENGINE_PROVIDER } from '../../engine-client/providers/provider-names.ts'
 import { useFeatures } from '../../foundation/models/features.tsx'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
 

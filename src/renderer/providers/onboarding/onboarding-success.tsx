@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { LOCAL_MODELS_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { LOCAL_MODELS_PROVIDER } from '../../engine-client/providers/provider-names.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Checkbox } from '../../foundation/kit/checkbox.tsx'
 import { typeScale } from '../../foundation/look/class-maps.ts'

@@ -1,5 +1,5 @@
-import { readDefaultModel } from '../../engine/configuration/defaults.ts'
-import { engineLoss } from '../../engine/connection/engine-connection.ts'
+import { readDefaultModel } from '../../engine-client/configuration/defaults.ts'
+import { engineLoss } from '../../engine-client/connection/engine-connection.ts'
 
 const MAX_TRIES = 4
 const RETRY_DELAY_MS = 1000

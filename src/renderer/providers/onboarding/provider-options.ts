@@ -1,6 +1,6 @@
 import { joinWithCommas } from '../../../i18n/join-with-commas.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { isKnownCloudProvider } from '../../engine/providers/provider-names.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
+import { isKnownCloudProvider } from '../../engine-client/providers/provider-names.ts'
 import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
 import { createDisplayNameComparator } from '../create-display-name-comparator.ts'
 

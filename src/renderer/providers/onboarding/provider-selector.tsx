@@ -5,18 +5,18 @@ import Plus from 'lucide-react/icons/plus'
 import Wand from 'lucide-react/icons/wand'
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useEdition } from '../../engine/edition/use-edition.ts'
+import { useEdition } from '../../engine-client/edition/use-edition.ts'
 import {
   assertProviderReachable,
   createCustomProvider,
   deleteCustomProvider,
-} from '../../engine/providers/provider-calls.ts'
+} from '../../engine-client/providers/provider-calls.ts'
 import {
   LOCAL_ENGINE_PROVIDER,
   LOCAL_MODELS_PROVIDER,
   SWARM_MODEL,
   SWARM_PROVIDER,
-} from '../../engine/providers/provider-names.ts'
+} from '../../engine-client/providers/provider-names.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { FormField } from '../../foundation/kit/form-field.tsx'

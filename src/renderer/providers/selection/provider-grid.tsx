@@ -2,15 +2,15 @@ import Plus from 'lucide-react/icons/plus'
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
-import { compareByAvailability } from '../../engine/providers/connection-state.ts'
+import { compareByAvailability } from '../../engine-client/providers/connection-state.ts'
 import {
   createCustomProvider,
   deleteCustomProvider,
   readCustomProvider,
   updateCustomProvider,
-} from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { isCustomProvider } from '../../engine/providers/provider-names.ts'
+} from '../../engine-client/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
+import { isCustomProvider } from '../../engine-client/providers/provider-names.ts'
 import { useFormMerge } from '../../foundation/kit/use-form-merge.ts'
 import { focusRing, fontWeight, surfaces, transitionColors, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'

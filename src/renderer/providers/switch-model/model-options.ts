@@ -1,5 +1,5 @@
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { isCustomProvider, isSwarmOrCloudProvider } from '../../engine/providers/provider-names.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
+import { isCustomProvider, isSwarmOrCloudProvider } from '../../engine-client/providers/provider-names.ts'
 import type { SelectOption } from '../../foundation/kit/searchable-select.tsx'
 import type { ProviderModelsResult } from '../../foundation/models/provider-models.ts'
 import { PRACTICE_PROVIDER } from '../offered-providers.ts'

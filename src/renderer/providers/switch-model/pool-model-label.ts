@@ -1,6 +1,6 @@
 import type { IntlShape } from 'react-intl'
 import { ASSISTANT_DISPLAY_NAME } from '../../../shared/product.ts'
-import { SWARM_BUILD_MODEL, SWARM_MODEL } from '../../engine/providers/provider-names.ts'
+import { SWARM_BUILD_MODEL, SWARM_MODEL } from '../../engine-client/providers/provider-names.ts'
 import { switchModelModalMessages as messages } from './messages.ts'
 
 /**

@@ -2,14 +2,14 @@ import { type ReactNode, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { isRouteChoice } from '../../../shared/nodes/model-target.ts'
 import { ASSISTANT_DISPLAY_NAME } from '../../../shared/product.ts'
-import { useEdition } from '../../engine/edition/use-edition.ts'
+import { useEdition } from '../../engine-client/edition/use-edition.ts'
 import {
   LOCAL_MODELS_PROVIDER,
   SWARM_BUILD_MODEL,
   SWARM_MODEL,
   SWARM_PROVIDER,
-} from '../../engine/providers/provider-names.ts'
-import { refreshReads } from '../../engine/reads/reads.ts'
+} from '../../engine-client/providers/provider-names.ts'
+import { refreshReads } from '../../engine-client/reads/reads.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Button } from '../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'

@@ -2,7 +2,7 @@ import Sparkles from 'lucide-react/icons/sparkles'
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { QUICK_START_URL } from '../../../shared/addresses.ts'
-import { saveThinkingEffort } from '../../engine/configuration/defaults.ts'
+import { saveThinkingEffort } from '../../engine-client/configuration/defaults.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import {
   Dialog,

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
-import { refreshProviderStatus } from '../../engine/providers/provider-calls.ts'
-import type { ProviderEntry } from '../../engine/providers/provider-entry.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { refreshProviderStatus } from '../../engine-client/providers/provider-calls.ts'
+import type { ProviderEntry } from '../../engine-client/providers/provider-entry.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { providerCardMessages as messages } from '../selection/messages.ts'
 
 /**

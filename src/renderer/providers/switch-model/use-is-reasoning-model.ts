@@ -1,4 +1,4 @@
-import { useRead } from '../../engine/reads/use-read.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { useDebouncedValue } from '../../foundation/kit/use-debounced-value.ts'
 import { modelReasoningFlag } from '../../foundation/models/provider-metadata.ts'
 

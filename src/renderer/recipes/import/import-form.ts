@@ -1,5 +1,5 @@
 import { rewriteLegacyDeepLink } from '../../../shared/deep-link.ts'
-import { RECIPE_LINK_PREFIX } from '../../engine/recipes/recipes-client.ts'
+import { RECIPE_LINK_PREFIX } from '../../engine-client/recipes/recipes-client.ts'
 import { MAX_RECIPE_FILE_BYTES } from '../sharing/max-recipe-file-bytes.ts'
 
 export interface ImportForm {

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { joinSentences } from '../../../i18n/join-sentences.ts'
 import { errorText } from '../../../shared/error-text.ts'
-import { deleteRecipe } from '../../engine/recipes/recipes-client.ts'
+import { deleteRecipe } from '../../engine-client/recipes/recipes-client.ts'
 import { ConfirmationModal } from '../../foundation/kit/confirmation-modal.tsx'
 import { ErrorLine } from '../../foundation/kit/error-line.tsx'
 import { toastSuccess } from '../../foundation/toast/toast.ts'

@@ -12,9 +12,9 @@ import Trash2 from 'lucide-react/icons/trash-2'
 import { useId } from 'react'
 import { useIntl } from 'react-intl'
 import type { SavedRecipe } from '../../../shared/protocol/recipes.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
-import { formatRecipeDate } from '../../engine/recipes/recipes-client.ts'
-import { listSchedules } from '../../engine/schedules/schedules-client.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
+import { formatRecipeDate } from '../../engine-client/recipes/recipes-client.ts'
+import { listSchedules } from '../../engine-client/schedules/schedules-client.ts'
 import {
   DropdownMenu,
   DropdownMenuContent,

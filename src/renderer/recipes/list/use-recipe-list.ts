@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import { currentWorkingDir } from '../../engine/current-working-dir.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
-import { listRecipes } from '../../engine/recipes/recipes-client.ts'
+import { currentWorkingDir } from '../../engine-client/current-working-dir.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
+import { listRecipes } from '../../engine-client/recipes/recipes-client.ts'
 import { logRejection } from '../../stores/log-rejection.ts'
 import { findBrokenRecipes } from './broken-recipes.ts'
 

@@ -4,7 +4,7 @@ import {
   getRecipeParameterRequests,
   submitRecipeParameters,
   subscribeRecipeParameterRequests,
-} from '../../engine/questions/recipe-parameters.ts'
+} from '../../engine-client/questions/recipe-parameters.ts'
 
 const RecipeParameterModal = lazy(() => import('./recipe-parameter-modal.tsx'))
 

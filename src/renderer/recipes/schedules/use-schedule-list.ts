@@ -2,14 +2,14 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../shared/error-text.ts'
 import type { ScheduleJob } from '../../../shared/protocol/schedules.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import {
   createSchedule,
   deleteSchedule,
   findSchedule,
   listSchedules,
   updateSchedule,
-} from '../../engine/schedules/schedules-client.ts'
+} from '../../engine-client/schedules/schedules-client.ts'
 import { createTrackedAction } from '../../foundation/tracked-actions/tracked-action.ts'
 import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
 import { logRejection } from '../../stores/log-rejection.ts'

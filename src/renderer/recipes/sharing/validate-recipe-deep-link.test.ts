@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { validateRecipeDeepLink } from './validate-recipe-deep-link.ts'
 
 const decode = vi.hoisted(() => vi.fn(async ({ deeplink }) => ({ recipe: JSON.parse(deeplink) })))
-vi.mock('../../engine/connection/engine-connection.ts', () => ({
+vi.mock('../../engine-client/connection/engine-connection.ts', () => ({
   getEngineClient: async () => ({ marlo: { recipesDecode_unstable: decode } }),
 }))
 

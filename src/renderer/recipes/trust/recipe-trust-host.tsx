@@ -1,5 +1,5 @@
 import { lazy } from 'react'
-import { trustQuestions } from '../../engine/recipes/recipe-trust.ts'
+import { trustQuestions } from '../../engine-client/recipes/recipe-trust.ts'
 import { useStore } from '../../stores/use-store.ts'
 
 const RecipeWarningModal = lazy(() => import('./recipe-warning-modal.tsx'))

@@ -1,11 +1,11 @@
 import { recordOrEmpty } from '../../../shared/is-record.ts'
-import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { readEngineTraits } from '../../engine/connection/read-engine-traits.ts'
-import { callEngine } from '../../engine/extension-client/call-engine.ts'
-import { readImageGenModels } from '../../engine/media/image-gen-client.ts'
-import { readVoiceGenModels } from '../../engine/media/voice-gen-client.ts'
-import { LOCAL_ENGINE_PROVIDER } from '../../engine/providers/provider-names.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { getEngineClient } from '../../engine-client/connection/engine-connection.ts'
+import { readEngineTraits } from '../../engine-client/connection/read-engine-traits.ts'
+import { callEngine } from '../../engine-client/extension-client/call-engine.ts'
+import { readImageGenModels } from '../../engine-client/media/image-gen-client.ts'
+import { readVoiceGenModels } from '../../engine-client/media/voice-gen-client.ts'
+import { LOCAL_ENGINE_PROVIDER } from '../../engine-client/providers/provider-names.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { readLinkStatus } from '../link/link-client.ts'
 
 /**

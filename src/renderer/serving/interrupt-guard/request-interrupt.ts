@@ -5,7 +5,7 @@ import {
   inFlightSummaryForEngines,
 } from '../../../shared/engine-status/in-flight-summary.ts'
 import type { EngineKind } from '../../../shared/engine-status/measured-runs.ts'
-import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
+import type { InterruptPermit } from '../../engine-client/extension-client/interrupt-permit.ts'
 import { readEngineActivity } from './engine-activity.ts'
 
 /**

@@ -12,9 +12,9 @@ import type {
   WorkChanges,
   WorkRef,
 } from '../../../shared/protocol/controller.ts'
-import { getEngineClient } from '../../engine/connection/engine-connection.ts'
-import { callEngine } from '../../engine/extension-client/call-engine.ts'
-import type { LenientMethod } from '../../engine/extension-client/extension-client.ts'
+import { getEngineClient } from '../../engine-client/connection/engine-connection.ts'
+import { callEngine } from '../../engine-client/extension-client/call-engine.ts'
+import type { LenientMethod } from '../../engine-client/extension-client/extension-client.ts'
 import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 
 type Word<Method = LenientMethod> = Method extends `_marlo/unstable/controller/${infer Name}` ? Name : never

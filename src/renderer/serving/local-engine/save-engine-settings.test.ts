@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
-import { stubPage } from '../../../../stand-ins/engine/test-page.ts'
+import { startTestEngine, type TestEngine } from '../../../../engine/test-engine.ts'
+import { stubPage } from '../../../../engine/test-page.ts'
 import { readEngineSettings } from './engine-client.ts'
 import { changeEngineSettings, saveEngineSettings } from './save-engine-settings.ts'
 

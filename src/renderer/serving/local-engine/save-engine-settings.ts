@@ -1,5 +1,5 @@
 import type { MlxEngineSettings } from '../../../shared/protocol/mlx-engine/settings.ts'
-import { notifyOtherWindows, setReadData } from '../../engine/reads/reads.ts'
+import { notifyOtherWindows, setReadData } from '../../engine-client/reads/reads.ts'
 import { runExclusive } from '../../stores/run-exclusive.ts'
 import { type EngineSettingsUpdate, readEngineSettings, updateEngineSettings } from './engine-client.ts'
 import type { MacNodeId } from './mac-params.ts'

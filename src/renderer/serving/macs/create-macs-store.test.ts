@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { notifyChange } from '../../engine/reads/reads.ts'
+import { notifyChange } from '../../engine-client/reads/reads.ts'
 import { createMacsStore } from './create-macs-store.ts'
 import { macEngineInputs, macEngineState } from './mac-engine-state.ts'
 import { macTrayLine } from './mac-texts.ts'
 import { engine, intl, pass, setStage } from './scripted-engine.fixture.ts'
 
-vi.mock('../../engine/connection/engine-connection.ts', () => import('./scripted-engine.fixture.ts'))
+vi.mock('../../engine-client/connection/engine-connection.ts', () => import('./scripted-engine.fixture.ts'))
 
 let bridge: ReturnType<typeof setStage>
 let stop = () => {}

@@ -13,7 +13,7 @@ import type {
   ResidencyFacts,
   ServingOtherFacts,
 } from '../../../shared/protocol/nodes.ts'
-import { sessionLabels } from '../../engine/activity/session-labels.ts'
+import { sessionLabels } from '../../engine-client/activity/session-labels.ts'
 
 type Maybe<T> = T | null | undefined
 

@@ -6,7 +6,7 @@ import { saveNodeDefinition } from './save-node-definition.ts'
 
 const engine = vi.hoisted(() => ({ asked: [] as string[], answers: {} as Record<string, () => unknown> }))
 
-vi.mock('../../engine/connection/engine-connection.ts', () => ({
+vi.mock('../../engine-client/connection/engine-connection.ts', () => ({
   getEngineClient: async () => ({
     extMethod: async (method: string) => {
       const name = method.split('/').at(-1)!

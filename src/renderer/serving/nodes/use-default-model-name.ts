@@ -1,4 +1,4 @@
-import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { SWARM_PROVIDER } from '../../engine-client/providers/provider-names.ts'
 import { useModelAndProvider } from '../../foundation/models/model-and-provider.tsx'
 import { predefinedModelAlias } from '../../foundation/models/predefined-models.ts'
 import { useProviderName } from '../../foundation/models/use-provider-name.ts'

@@ -2,7 +2,7 @@ import { errorText } from '../../../shared/error-text.ts'
 import type { ModelPlan, PlacementGoal, PlacementPlan } from '../../../shared/protocol/mlx-engine/placement.ts'
 import { formatSecondsShort } from '../../../shared/time/durations.ts'
 import { withTimeLimit } from '../../../shared/time/time-limit.ts'
-import { callEngine } from '../../engine/extension-client/call-engine.ts'
+import { callEngine } from '../../engine-client/extension-client/call-engine.ts'
 import { createStore } from '../../stores/create-store.ts'
 import { useStore } from '../../stores/use-store.ts'
 

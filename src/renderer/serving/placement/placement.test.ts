@@ -12,7 +12,7 @@ import { currentPlacementPlans, findPlacementPlan, readPlacementPlan } from './p
 import { placementWays } from './placement-ways.ts'
 import { explainWay, wayTitle } from './way-texts.ts'
 
-vi.mock('../../engine/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
+vi.mock('../../engine-client/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
 afterEach(() => vi.useRealTimers())
 
 const figure = (value: number) => ({ estimate: { value }, measured: true, runs: 1 })

@@ -1,6 +1,6 @@
 import { isRecord } from '../../../shared/is-record.ts'
-import { acpReadConfig, acpUpsertConfig } from '../../engine/configuration/config.ts'
-import { notifyChange } from '../../engine/reads/reads.ts'
+import { acpReadConfig, acpUpsertConfig } from '../../engine-client/configuration/config.ts'
+import { notifyChange } from '../../engine-client/reads/reads.ts'
 import { runExclusive } from '../../stores/run-exclusive.ts'
 import type { SwarmPoolConfig } from './pool-config.ts'
 

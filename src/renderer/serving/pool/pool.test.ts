@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { startTestEngine, type TestEngine } from '../../../../stand-ins/engine/test-engine.ts'
-import { stubPage } from '../../../../stand-ins/engine/test-page.ts'
+import { startTestEngine, type TestEngine } from '../../../../engine/test-engine.ts'
+import { stubPage } from '../../../../engine/test-page.ts'
 import { LinkNodeRecord } from '../../../shared/protocol/link.ts'
 import { createSample } from '../../../shared/protocol/sample.ts'
 import { createPoolDevice, createRemotePoolDevice } from './create-pool-device.ts'

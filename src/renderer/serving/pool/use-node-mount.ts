@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
+import type { InterruptPermit } from '../../engine-client/extension-client/interrupt-permit.ts'
 import { mountModel } from '../local-engine/engine-client.ts'
 import { refreshEngineStatus } from '../macs/engine-status-store.ts'
 

@@ -1,7 +1,7 @@
 import { detectLostContact, findShutdownKind } from '../../../shared/engine-status/engine-contact.ts'
 import { routeReconnectReason } from '../../../shared/engine-status/remote-route.ts'
 import type { RemoteServingStatus } from '../../../shared/protocol/mlx-engine/remote-serving.ts'
-import { SWARM_PROVIDER } from '../../engine/providers/provider-names.ts'
+import { SWARM_PROVIDER } from '../../engine-client/providers/provider-names.ts'
 import {
   getDeviceServedModel,
   getMountTarget,

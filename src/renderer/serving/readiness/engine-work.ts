@@ -13,7 +13,7 @@ import type { EngineServing, ServingClient } from '../../../shared/engine-status
 import { ENGINE_POLL_MS, type EngineSnapshot } from '../../../shared/engine-status/engine-snapshot.ts'
 import type { EngineRequest, EngineStatusStats } from '../../../shared/engine-status/engine-stats.ts'
 import { readingSpeedFor } from '../../../shared/engine-status/measured-runs.ts'
-import type { BackgroundWorkKind } from '../../engine/activity/session-activity.ts'
+import type { BackgroundWorkKind } from '../../engine-client/activity/session-activity.ts'
 import type {
   BusyWithChat,
   BusyWithOthers,

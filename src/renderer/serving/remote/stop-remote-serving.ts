@@ -1,7 +1,7 @@
 import { peerDisplayName } from '../../../shared/engine-status/mac-names.ts'
 import { redactRelayTokens } from '../../../shared/engine-status/redact-relay-tokens.ts'
 import { errorText } from '../../../shared/error-text.ts'
-import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
+import type { InterruptPermit } from '../../engine-client/extension-client/interrupt-permit.ts'
 import { unmountModel } from '../local-engine/engine-client.ts'
 import { type PeerUnloadState, peerUnloadStore } from './peer-unload-store.ts'
 import { stopRemoteEngine } from './remote-client.ts'

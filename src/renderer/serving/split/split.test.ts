@@ -3,12 +3,12 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { isSplitReport } from '../../../shared/engine-status/split-report.ts'
 import { fillMissingFields } from '../../../shared/protocol/fill-missing-fields.ts'
 import { SplitConfig, SplitDiscovery } from '../../../shared/protocol/mlx-engine/split.ts'
-import type { InterruptPermit } from '../../engine/extension-client/interrupt-permit.ts'
+import type { InterruptPermit } from '../../engine-client/extension-client/interrupt-permit.ts'
 import { engine, setStage } from '../macs/scripted-engine.fixture.ts'
 import { currentSplitStatus, readSplitPeerCandidates, readSplitStatus, stopSplit } from './split-client.ts'
 import { findSplitBlocker, mergeSplitConfig, validateSplitConfig } from './split-config-rules.ts'
 
-vi.mock('../../engine/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
+vi.mock('../../engine-client/connection/engine-connection.ts', () => import('../macs/scripted-engine.fixture.ts'))
 afterEach(() => vi.useRealTimers())
 
 const node = { name: 'a', tbIp: 'i', tbNetmask: 'm', tbInterface: 'e', tbService: 's', python: 'p', modelDir: 'd' }

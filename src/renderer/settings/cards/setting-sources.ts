@@ -1,6 +1,6 @@
 import { textOrEmpty } from '../../../shared/checks.ts'
 import type { AppSettings } from '../../../shared/settings.ts'
-import { readDesktopSetting, storeDesktopSetting } from '../../engine/configuration/desktop-settings.ts'
+import { readDesktopSetting, storeDesktopSetting } from '../../engine-client/configuration/desktop-settings.ts'
 import { useConfig } from '../../foundation/config/config-provider.tsx'
 import type { SettingSource } from './use-setting.ts'
 

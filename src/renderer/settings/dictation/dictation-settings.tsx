@@ -4,9 +4,13 @@ import { textOrEmpty } from '../../../shared/checks.ts'
 import { errorText } from '../../../shared/error-text.ts'
 import type { DictationProvider } from '../../../shared/protocol/dictation.ts'
 import { capitalize } from '../../../shared/title-words.ts'
-import { announceDictationChange } from '../../engine/dictation/dictation-changes.ts'
-import { DICTATION_PROVIDER_KEY, DictationClient, PREFERRED_MIC_KEY } from '../../engine/dictation/dictation-client.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { announceDictationChange } from '../../engine-client/dictation/dictation-changes.ts'
+import {
+  DICTATION_PROVIDER_KEY,
+  DictationClient,
+  PREFERRED_MIC_KEY,
+} from '../../engine-client/dictation/dictation-client.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { fontWeight, toneText, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'
 import { useFeatures } from '../../foundation/models/features.tsx'

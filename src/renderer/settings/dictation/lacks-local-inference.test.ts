@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { lacksLocalInference } from './lacks-local-inference.ts'
 
 const getInitializeResponse = vi.hoisted(() => vi.fn())
-vi.mock('../../engine/connection/engine-connection.ts', () => ({ getInitializeResponse }))
+vi.mock('../../engine-client/connection/engine-connection.ts', () => ({ getInitializeResponse }))
 
 const answer = (marlo: object) => async () => ({ vevevCapabilities: { _meta: { marlo } } })
 

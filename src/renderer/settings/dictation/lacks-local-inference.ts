@@ -1,4 +1,4 @@
-import { getInitializeResponse } from '../../engine/connection/engine-connection.ts'
+import { getInitializeResponse } from '../../engine-client/connection/engine-connection.ts'
 import { parseCapabilityFlags } from '../../foundation/models/features.tsx'
 
 /**

@@ -1,6 +1,6 @@
 import type { DictationDownloadProgress, DictationModel } from '../../../shared/protocol/dictation.ts'
-import { announceDictationChange } from '../../engine/dictation/dictation-changes.ts'
-import { DictationClient } from '../../engine/dictation/dictation-client.ts'
+import { announceDictationChange } from '../../engine-client/dictation/dictation-changes.ts'
+import { DictationClient } from '../../engine-client/dictation/dictation-client.ts'
 import { createStore, patchStore } from '../../stores/create-store.ts'
 import { logRejection } from '../../stores/log-rejection.ts'
 import { createNewestResponseFilter } from '../../stores/newest-response-filter.ts'

@@ -1,15 +1,15 @@
 import type { Recipe, SavedRecipe } from '../../../shared/protocol/recipes.ts'
-import { currentWorkingDir } from '../../engine/current-working-dir.ts'
-import { readTrustedRecipe } from '../../engine/recipes/recipe-trust.ts'
+import { currentWorkingDir } from '../../engine-client/current-working-dir.ts'
+import { readTrustedRecipe } from '../../engine-client/recipes/recipe-trust.ts'
 import {
   listRecipes,
   parseRecipeText,
   saveRecipe,
   scheduleRecipe,
   setRecipeSlashCommand,
-} from '../../engine/recipes/recipes-client.ts'
-import { toShownRecipe } from '../../engine/recipes/shown-recipe.ts'
-import { findScheduledFolder } from '../../engine/schedules/schedules-client.ts'
+} from '../../engine-client/recipes/recipes-client.ts'
+import { toShownRecipe } from '../../engine-client/recipes/shown-recipe.ts'
+import { findScheduledFolder } from '../../engine-client/schedules/schedules-client.ts'
 import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { type AskToReplace, importRows, type RowState, type UpdateRow } from './import-rows.ts'
 import type { RecipeFile } from './marlo-folder.ts'

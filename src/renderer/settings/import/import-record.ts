@@ -1,7 +1,7 @@
 import type { InstalledSkillFiles } from '../../../shared/channels.ts'
 import { isRecord, recordOrEmpty } from '../../../shared/is-record.ts'
 import { tryParseJson } from '../../../shared/parse-json.ts'
-import { globalSkillsDir } from '../../engine/skills/skills-client.ts'
+import { globalSkillsDir } from '../../engine-client/skills/skills-client.ts'
 import { readFileText } from './source-files.ts'
 
 /**

@@ -1,7 +1,7 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { isRecord } from '../../../shared/is-record.ts'
-import { notifyChange } from '../../engine/reads/reads.ts'
-import { createSkill, listSkillSources, updateSkill } from '../../engine/skills/skills-client.ts'
+import { notifyChange } from '../../engine-client/reads/reads.ts'
+import { createSkill, listSkillSources, updateSkill } from '../../engine-client/skills/skills-client.ts'
 import { skillReadError } from '../../extensions/skills/skill-facts.ts'
 import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import {

@@ -1,7 +1,7 @@
 import { errorText } from '../../../shared/error-text.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import { parseJson } from '../../../shared/parse-json.ts'
-import { RECIPE_FILE_PATTERN } from '../../engine/recipes/recipes-client.ts'
+import { RECIPE_FILE_PATTERN } from '../../engine-client/recipes/recipes-client.ts'
 import { listFileNames } from './source-files.ts'
 
 export interface RecipeFile {

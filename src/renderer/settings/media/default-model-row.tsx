@@ -1,7 +1,7 @@
 import ChevronDown from 'lucide-react/icons/chevron-down'
 import { useIntl } from 'react-intl'
 import { joinWithDots } from '../../../shared/join-with-dots.ts'
-import type { ImageGenModel, ModelSet } from '../../engine/media/image-gen-client.ts'
+import type { ImageGenModel, ModelSet } from '../../engine-client/media/image-gen-client.ts'
 import { Button } from '../../foundation/kit/button.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import {

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { readImageGenModels } from '../../engine/media/image-gen-client.ts'
+import { readImageGenModels } from '../../engine-client/media/image-gen-client.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'
 import { SettingsCard } from '../cards/settings-card.tsx'

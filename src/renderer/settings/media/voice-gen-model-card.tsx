@@ -1,7 +1,7 @@
 import Lock from 'lucide-react/icons/lock'
 import { useIntl } from 'react-intl'
 import { joinWithDots } from '../../../shared/join-with-dots.ts'
-import type { VoiceGenModel } from '../../engine/media/voice-gen-client.ts'
+import type { VoiceGenModel } from '../../engine-client/media/voice-gen-client.ts'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { fontWeight, surfaces, typeScale } from '../../foundation/look/class-maps.ts'
 import { cn } from '../../foundation/look/cn.ts'

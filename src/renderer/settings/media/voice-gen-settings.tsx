@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { readVoiceGenModels } from '../../engine/media/voice-gen-client.ts'
+import { readVoiceGenModels } from '../../engine-client/media/voice-gen-client.ts'
 import { AlertBox } from '../../foundation/kit/alert-box.tsx'
 import { Chip } from '../../foundation/kit/chip.tsx'
 import { LoadingLine } from '../../foundation/kit/spinner.tsx'

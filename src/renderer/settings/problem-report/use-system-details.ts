@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import { readDiagnosticsReport } from '../../engine/configuration/read-diagnostics-report.ts'
+import { readDiagnosticsReport } from '../../engine-client/configuration/read-diagnostics-report.ts'
 import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'
 import { formatSystemDetails } from './report-text.ts'
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TourMarks } from '../../../shared/settings.ts'
-import { onAppEvent } from '../../engine/app-event.ts'
+import { onAppEvent } from '../../engine-client/app-event.ts'
 import { changeTourMarks, readTourMarks, UNREADABLE_MARKS } from './marks-store.ts'
 import {
   areToursDisabled,

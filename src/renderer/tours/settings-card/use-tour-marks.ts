@@ -1,5 +1,5 @@
 import type { TourMarks } from '../../../shared/settings.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { changeTourMarks, readTourMarks, UNREADABLE_MARKS } from '../marks/marks-store.ts'
 
 async function readMarks(): Promise<TourMarks | null> {

@@ -1,4 +1,4 @@
-import { listProvidersWithStatus } from '../../engine/providers/provider-calls.ts'
+import { listProvidersWithStatus } from '../../engine-client/providers/provider-calls.ts'
 import { isOfferedInLocalEdition, PRACTICE_PROVIDER } from '../../providers/offered-providers.ts'
 import { type EngineAbility, readUnsupportedReason } from '../../serving/abilities/engine-abilities.ts'
 import { withTimeoutMessage } from '../../stores/with-timeout-message.ts'

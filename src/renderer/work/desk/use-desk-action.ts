@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/is-record.ts'
-import { notifyOtherWindows, refreshReads } from '../../engine/reads/reads.ts'
+import { notifyOtherWindows, refreshReads } from '../../engine-client/reads/reads.ts'
 import { createTrackedAction } from '../../foundation/tracked-actions/tracked-action.ts'
 import { useTrackedAction } from '../../foundation/tracked-actions/use-tracked-action.ts'
 import { useTrackedActions } from '../../foundation/tracked-actions/use-tracked-actions.ts'

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { errorText } from '../../../shared/error-text.ts'
-import { useRead } from '../../engine/reads/use-read.ts'
+import { useRead } from '../../engine-client/reads/use-read.ts'
 import { useCurrentTime } from '../../foundation/kit/use-current-time.ts'
 import { buildDeskModel } from './model/build-desk-model.ts'
 import { deskLiveness } from './model/desk-liveness.ts'

@@ -3,15 +3,15 @@ import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { LoopRecord } from '../../../shared/protocol/loops.ts'
 import { createSample } from '../../../shared/protocol/sample.ts'
-import { type EngineLoss, engineLoss } from '../../engine/connection/engine-connection.ts'
+import { type EngineLoss, engineLoss } from '../../engine-client/connection/engine-connection.ts'
 import { useLoopState } from './use-loop-state.ts'
 
 const loop = createSample(LoopRecord, { goal: 'Go on', ticks: [], status: 'waiting', statusReason: null })
 const paused = { ...loop, status: 'paused' as const }
 const { readLoop, controlLoop } = vi.hoisted(() => ({ readLoop: vi.fn(), controlLoop: vi.fn() }))
 
-vi.mock('../../engine/loops/loops-client.ts', () => ({ readLoop, controlLoop }))
-vi.mock('../../engine/connection/engine-connection.ts', async () => ({
+vi.mock('../../engine-client/loops/loops-client.ts', () => ({ readLoop, controlLoop }))
+vi.mock('../../engine-client/connection/engine-connection.ts', async () => ({
   engineLoss: (await import('../../stores/create-store.ts')).createStore(undefined),
   onConnectionOpened: () => {},
   onConnectionClosed: () => {},

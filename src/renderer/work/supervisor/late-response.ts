@@ -1,4 +1,4 @@
-import { notifyChange } from '../../engine/reads/reads.ts'
+import { notifyChange } from '../../engine-client/reads/reads.ts'
 import type { ActionResult, TrackedAction } from '../../foundation/tracked-actions/tracked-action.ts'
 import { ResponseTimeoutError } from './supervisor-client.ts'
 

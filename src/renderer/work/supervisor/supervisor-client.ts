@@ -3,9 +3,9 @@ import type { LeverValue } from '../../../shared/supervisor/levers.ts'
 import type { RuleScope } from '../../../shared/supervisor/rule.ts'
 import { formatSecondsShort } from '../../../shared/time/durations.ts'
 import { TimeLimitError, withTimeLimit } from '../../../shared/time/time-limit.ts'
-import { callEngine } from '../../engine/extension-client/call-engine.ts'
-import type { HarmlessMethod, LenientMethod } from '../../engine/extension-client/extension-client.ts'
-import { notifyOtherWindows } from '../../engine/reads/reads.ts'
+import { callEngine } from '../../engine-client/extension-client/call-engine.ts'
+import type { HarmlessMethod, LenientMethod } from '../../engine-client/extension-client/extension-client.ts'
+import { notifyOtherWindows } from '../../engine-client/reads/reads.ts'
 
 type Method<M = LenientMethod> = M extends `_marlo/unstable/supervisor/${infer Name}` ? Name : never
 type Params<N extends Method> = Methods[`_marlo/unstable/supervisor/${N}`]['params']

@@ -1,7 +1,7 @@
 import { createIntl } from 'react-intl'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TimeLimitError } from '../../../shared/time/time-limit.ts'
-import { EngineError } from '../../engine/connection/json-rpc-connection.ts'
+import { EngineError } from '../../engine-client/connection/json-rpc-connection.ts'
 import { createTrackedAction } from '../../foundation/tracked-actions/tracked-action.ts'
 import { auditEventLine } from './audit/audit-event-line.ts'
 import { checkResultText, jobStateLabel, timelineEntryText } from './jobs/job-texts.ts'
@@ -15,7 +15,7 @@ import { SupervisorClient } from './supervisor-client.ts'
 const intl = createIntl({ locale: 'en' })
 
 const ask = vi.hoisted(() => vi.fn(async () => ({ line: 'granted' })))
-vi.mock('../../engine/extension-client/call-engine.ts', () => ({ callEngine: ask }))
+vi.mock('../../engine-client/extension-client/call-engine.ts', () => ({ callEngine: ask }))
 beforeEach(() => ask.mockClear())
 
 const windowWith = (supervisorPersonCapability: () => Promise<string | null>) =>

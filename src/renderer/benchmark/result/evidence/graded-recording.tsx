@@ -1,6 +1,6 @@
 import type { BenchmarkMedia } from '../../../../shared/benchmark/media.ts'
 import { errorText } from '../../../../shared/error-text.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { MissingDataNote } from '../explanation/explanation-step.tsx'
 import { RecordingPlayer } from './recording-player.tsx'
 

@@ -1,6 +1,6 @@
 import { errorText } from '../../../../shared/error-text.ts'
-import { downscaleImage } from '../../../engine/chat/downscale-image.ts'
-import { mediaKindOfMime } from '../../../engine/chat/message-content.ts'
+import { downscaleImage } from '../../../engine-client/chat/downscale-image.ts'
+import { mediaKindOfMime } from '../../../engine-client/chat/message-content.ts'
 import type { ChangeDroppedFiles, DroppedFile, DroppedFiles } from '../dropped-files.ts'
 import { decodeAudioToWav } from './wav.ts'
 

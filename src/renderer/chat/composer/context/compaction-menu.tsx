@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { fireAppEvent } from '../../../engine/app-event.ts'
+import { fireAppEvent } from '../../../engine-client/app-event.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { toneText } from '../../../foundation/look/class-maps.ts'

@@ -1,7 +1,7 @@
 import * as Popover from 'radix-ui/popover'
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { onAppEvent } from '../../../engine/app-event.ts'
+import { onAppEvent } from '../../../engine-client/app-event.ts'
 import { popupMotionClass } from '../../../foundation/kit/dropdown-menu.tsx'
 import { focusRing, layers, radii, surfaces, tabularNums, toneDot } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'

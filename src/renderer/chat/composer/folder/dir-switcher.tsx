@@ -5,7 +5,7 @@ import FolderSearch from 'lucide-react/icons/folder-search'
 import { type MouseEvent, type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
   DropdownMenu,

@@ -1,4 +1,4 @@
-import { getEngineClient } from '../../../engine/connection/engine-connection.ts'
+import { getEngineClient } from '../../../engine-client/connection/engine-connection.ts'
 
 const KINDS = ['Vevev', 'Directory', 'File', 'Builtin', 'Skill', 'Recipe'] as const
 export type MentionKind = (typeof KINDS)[number]

@@ -5,7 +5,7 @@ import SendHorizontal from 'lucide-react/icons/send-horizontal'
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { truncate } from '../../../../shared/truncate.ts'
-import { isCompactionRunning } from '../../../engine/chat/message-reading.ts'
+import { isCompactionRunning } from '../../../engine-client/chat/message-reading.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import {
   fontWeight,

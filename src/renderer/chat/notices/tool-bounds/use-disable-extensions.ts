@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
-import { fireAppEvent } from '../../../engine/app-event.ts'
+import { fireAppEvent } from '../../../engine-client/app-event.ts'
 import { removeSessionExtensionWithToasts } from '../../../foundation/extensions/remove-session-extension-with-toasts.ts'
 import type { ToolSizesRead } from './use-session-tool-sizes.ts'
 

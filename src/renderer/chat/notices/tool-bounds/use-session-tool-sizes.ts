@@ -1,7 +1,7 @@
 import { errorText } from '../../../../shared/error-text.ts'
-import { listSessionExtensions } from '../../../engine/extensions/session-extensions.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
-import { listSessionTools } from '../../../engine/tools/session-tools.ts'
+import { listSessionExtensions } from '../../../engine-client/extensions/session-extensions.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
+import { listSessionTools } from '../../../engine-client/tools/session-tools.ts'
 import { compareBySize, type SessionToolSizes, toolSetSize } from './tool-sizes.ts'
 
 export type ToolSizesRead =

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
+import type { ChatMessage } from '../../../engine-client/chat/chat-message.ts'
 import {
   buildDiffRows,
   collapseEmptyLines,

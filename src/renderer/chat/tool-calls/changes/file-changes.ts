@@ -1,8 +1,8 @@
 import { cachePerObject } from '../../../../shared/cache-per-object.ts'
 import { number, type Out, oneOf, record, string } from '../../../../shared/protocol/schema.ts'
 import { pickValidFields } from '../../../../shared/protocol/validate.ts'
-import type { Messages, ToolResponseContent } from '../../../engine/chat/chat-message.ts'
-import { messageToolResponses } from '../../../engine/chat/message-reading.ts'
+import type { Messages, ToolResponseContent } from '../../../engine-client/chat/chat-message.ts'
+import { messageToolResponses } from '../../../engine-client/chat/message-reading.ts'
 
 export interface DiffLine {
   /** "eof" means that the file has no line break at its end. */

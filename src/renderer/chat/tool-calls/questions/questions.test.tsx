@@ -5,13 +5,13 @@ import type { ReactNode } from 'react'
 import { IntlProvider } from 'react-intl'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { AlwaysAllowScope } from '../../../../shared/protocol/engine-meta.ts'
-import type { ActionRequiredContent, Elicitation } from '../../../engine/chat/chat-message.ts'
+import type { ActionRequiredContent, Elicitation } from '../../../engine-client/chat/chat-message.ts'
 import {
   cancelSessionElicitations,
   handleElicitationRequest,
   listElicitationRequests,
-} from '../../../engine/questions/elicitations.ts'
-import { cancelSessionPermissions, handlePermissionRequest } from '../../../engine/questions/permissions.ts'
+} from '../../../engine-client/questions/elicitations.ts'
+import { cancelSessionPermissions, handlePermissionRequest } from '../../../engine-client/questions/permissions.ts'
 import ToolCallCard from '../tool-call-card.tsx'
 import { ElicitationCard } from './elicitation-card.tsx'
 import { ToolQuestion } from './tool-question.tsx'

@@ -1,4 +1,7 @@
-import type { ActionRequiredContent, ToolConfirmation as Confirmation } from '../../../engine/chat/chat-message.ts'
+import type {
+  ActionRequiredContent,
+  ToolConfirmation as Confirmation,
+} from '../../../engine-client/chat/chat-message.ts'
 import { radii } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { ToolQuestion, usePermissionStatus } from './tool-question.tsx'

@@ -1,7 +1,7 @@
 import ExternalLink from 'lucide-react/icons/external-link'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { loadPhaseLabel } from '../../../serving/stage/stage-texts.ts'

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import type { ToolCallNotification, ToolResponseContent } from '../../../engine/chat/chat-message.ts'
+import type { ToolCallNotification, ToolResponseContent } from '../../../engine-client/chat/chat-message.ts'
 import { fontWeight } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { DiffCounts } from '../changes/diff-counts.tsx'

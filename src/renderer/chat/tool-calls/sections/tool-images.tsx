@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import type { ToolResponseContent } from '../../../engine/chat/chat-message.ts'
+import type { ToolResponseContent } from '../../../engine-client/chat/chat-message.ts'
 import { radii } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { toolCallMessages as messages } from '../messages.ts'

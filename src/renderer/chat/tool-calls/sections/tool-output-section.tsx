@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { splitIntoChunks } from '../../../../shared/lists.ts'
-import type { ToolResultItem } from '../../../engine/chat/chat-message.ts'
+import type { ToolResultItem } from '../../../engine-client/chat/chat-message.ts'
 import { ScrollBox } from '../../../foundation/kit/scroll-box.tsx'
 import { typeScale } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'

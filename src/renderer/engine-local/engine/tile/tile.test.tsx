@@ -16,7 +16,7 @@ import { EngineStateBadge, type EngineTileInput } from './engine-state-badge.tsx
 import { estimateMountFill, summarizeMountCost, updateMountWatch } from './mount-figures.ts'
 
 vi.mock('../live/use-current-placement-speed.ts', () => ({ useCurrentPlacementSpeed: () => ({ kind: 'pending' }) }))
-vi.mock('../../../engine/activity/use-session-label.ts', () => ({ useSessionLabelsVersion: () => 0 }))
+vi.mock('../../../engine-client/activity/use-session-label.ts', () => ({ useSessionLabelsVersion: () => 0 }))
 
 const intl = createIntl({ locale: 'en', defaultLocale: 'en' })
 

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { fillMissingFields } from '../../../../shared/protocol/fill-missing-fields.ts'
 import { type LinkAuth, LinkStatus } from '../../../../shared/protocol/link.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { createTrackedAction } from '../../../foundation/tracked-actions/tracked-action.ts'
 import { useTrackedAction } from '../../../foundation/tracked-actions/use-tracked-action.ts'
 import {

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
-import { onAppEvent } from '../../../engine/app-event.ts'
+import { onAppEvent } from '../../../engine-client/app-event.ts'
 import { useFeatures } from '../../../foundation/models/features.tsx'
 import { toastError } from '../../../foundation/toast/toast.ts'
 import { usePush } from '../../../foundation/window/use-push.ts'

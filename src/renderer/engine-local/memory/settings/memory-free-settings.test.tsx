@@ -7,9 +7,12 @@ import { engine, intl, pass, setStage } from '../../../serving/macs/scripted-eng
 import { MemoryFreeSettings } from './memory-free-settings.tsx'
 
 const { write } = vi.hoisted(() => ({ write: vi.fn() }))
-vi.mock('../../../engine/configuration/config.ts', () => ({ acpReadConfig: async () => null, acpUpsertConfig: write }))
+vi.mock('../../../engine-client/configuration/config.ts', () => ({
+  acpReadConfig: async () => null,
+  acpUpsertConfig: write,
+}))
 vi.mock(
-  '../../../engine/connection/engine-connection.ts',
+  '../../../engine-client/connection/engine-connection.ts',
   () => import('../../../serving/macs/scripted-engine.fixture.ts'),
 )
 afterEach(() => {

@@ -8,7 +8,7 @@ import { resolveModelLicence } from './resolve-model-licence.ts'
 import { useModelBrowser } from './use-model-browser.ts'
 
 vi.mock(
-  '../../../engine/connection/engine-connection.ts',
+  '../../../engine-client/connection/engine-connection.ts',
   () => import('../../../serving/macs/scripted-engine.fixture.ts'),
 )
 

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { BrowseHit } from '../../../../shared/protocol/mlx-engine/models.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { browseModels } from '../../../serving/local-engine/models-client.ts'
 
 const PAGE_SIZE = 20

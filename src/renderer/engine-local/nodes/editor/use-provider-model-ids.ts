@@ -1,4 +1,4 @@
-import { listSupportedModels } from '../../../engine/providers/provider-calls.ts'
+import { listSupportedModels } from '../../../engine-client/providers/provider-calls.ts'
 import type { ReadResult } from '../../../serving/nodes/card/node-card-facts.ts'
 import { useReadResult } from '../../../serving/nodes/card/use-read-results.ts'
 

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { ENGINE_POLL_MS } from '../../../../shared/engine-status/engine-snapshot.ts'
 import { errorText } from '../../../../shared/error-text.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { listEngineModels } from '../../../serving/local-engine/models-client.ts'
 import { useEngineStatus } from '../../../serving/macs/engine-status-store.ts'
 import { toModelFoldersState } from '../../../serving/macs/mac-facts.ts'

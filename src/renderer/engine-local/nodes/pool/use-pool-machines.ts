@@ -1,4 +1,4 @@
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { readLinkNodes } from '../../../serving/link/link-client.ts'
 import { poolMachines } from '../../../serving/pool/pool-machines.ts'
 

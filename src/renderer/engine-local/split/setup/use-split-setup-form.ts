@@ -5,7 +5,7 @@ import {
   normalizeSplitConfig,
 } from '../../../../shared/engine-status/split-config.ts'
 import type { SplitConfig } from '../../../../shared/protocol/mlx-engine/split.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import {
   discoverSplit,
   provisionSplit,

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../../shared/is-record.ts'
 import { splitToolName } from '../../../../shared/tool-name.ts'
-import { fireAppEvent } from '../../../engine/app-event.ts'
-import { callExtensionTool, readExtensionResource } from '../../../engine/tools/session-tools.ts'
+import { fireAppEvent } from '../../../engine-client/app-event.ts'
+import { callExtensionTool, readExtensionResource } from '../../../engine-client/tools/session-tools.ts'
 import { isAllowedLinkProtocol, stripUnsafeUrl, urlProtocol } from '../../../foundation/markdown/link-policy.ts'
 import type { AppConsent } from './app-consent.ts'
 

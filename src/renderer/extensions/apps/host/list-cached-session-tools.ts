@@ -1,5 +1,5 @@
 import type { ToolInfo } from '../../../../shared/protocol/tools.ts'
-import { listSessionTools } from '../../../engine/tools/session-tools.ts'
+import { listSessionTools } from '../../../engine-client/tools/session-tools.ts'
 
 const lists = new Map<string, Promise<ToolInfo[] | undefined>>()
 

@@ -1,4 +1,4 @@
-import { type ExtensionResource, readExtensionResource } from '../../../engine/tools/session-tools.ts'
+import { type ExtensionResource, readExtensionResource } from '../../../engine-client/tools/session-tools.ts'
 
 const ATTEMPTS = 6
 const FIRST_WAIT_MS = 500

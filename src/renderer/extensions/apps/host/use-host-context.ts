@@ -2,7 +2,7 @@ import type { McpUiHostContext } from '@modelcontextprotocol/ext-apps/app-bridge
 import { type RefObject, useLayoutEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { isRecord } from '../../../../shared/is-record.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { useTheme } from '../../../foundation/theme/theme-provider.tsx'
 import {
   type AppMode,

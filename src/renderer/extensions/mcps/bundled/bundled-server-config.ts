@@ -1,5 +1,5 @@
 import type { BundledMcpDescriptor } from '../../../../shared/channels.ts'
-import type { ExtensionConfig, ListedExtensionConfig } from '../../../engine/extensions/extension-config.ts'
+import type { ExtensionConfig, ListedExtensionConfig } from '../../../engine-client/extensions/extension-config.ts'
 import { mergeManagedEnvs, unmanagedEnvKeys } from '../../../foundation/config/bundled-mcps.ts'
 
 const FOLDER_SETTINGS = ['OUTPUT_DIR', 'DOC_OUTPUT_DIR', 'CRAWL_CACHE_DIR']

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { useExtensionListStatus } from '../../../foundation/config/config-provider.tsx'
 import { ErrorLine } from '../../../foundation/kit/error-line.tsx'
 import { SectionHeader } from '../../../foundation/kit/section-header.tsx'

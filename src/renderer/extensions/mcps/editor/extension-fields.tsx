@@ -1,6 +1,6 @@
 import Info from 'lucide-react/icons/info'
 import { useIntl } from 'react-intl'
-import { type ExtensionFormData, hasEndpoint } from '../../../engine/extensions/extension-form.ts'
+import { type ExtensionFormData, hasEndpoint } from '../../../engine-client/extensions/extension-form.ts'
 import { FormField } from '../../../foundation/kit/form-field.tsx'
 import { Input } from '../../../foundation/kit/input.tsx'
 import { ThemedSelect } from '../../../foundation/kit/themed-select.tsx'

@@ -1,11 +1,11 @@
-import { splitCommandLine } from '../../../engine/extensions/command-line.ts'
-import type { ExtensionConfig } from '../../../engine/extensions/extension-config.ts'
+import { splitCommandLine } from '../../../engine-client/extensions/command-line.ts'
+import type { ExtensionConfig } from '../../../engine-client/extensions/extension-config.ts'
 import {
   type ExtensionFormData,
   extensionConfigToFormData,
   type FormRow,
   hasEndpoint,
-} from '../../../engine/extensions/extension-form.ts'
+} from '../../../engine-client/extensions/extension-form.ts'
 
 export type RowList = 'envVars' | 'headers'
 

@@ -1,5 +1,5 @@
 import type { MemoryProposal } from '../../../../shared/protocol/memory-proposals.ts'
-import type { Messages } from '../../../engine/chat/chat-message.ts'
+import type { Messages } from '../../../engine-client/chat/chat-message.ts'
 import { createNewestResponseFilter } from '../../../stores/newest-response-filter.ts'
 
 /** Counted in code points. The engine truncates longer text when it saves a proposal. */

@@ -1,6 +1,6 @@
 import { anyIncludes } from '../../../../shared/any-includes.ts'
 import type { RecipeExtension } from '../../../../shared/protocol/recipes.ts'
-import type { ExtensionConfig } from '../../../engine/extensions/extension-config.ts'
+import type { ExtensionConfig } from '../../../engine-client/extensions/extension-config.ts'
 
 type Source = (ExtensionConfig | RecipeExtension) & { enabled?: boolean }
 

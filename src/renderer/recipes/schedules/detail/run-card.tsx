@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import type { ScheduleSessionItem } from '../../../engine/schedules/schedules-client.ts'
+import type { ScheduleSessionItem } from '../../../engine-client/schedules/schedules-client.ts'
 import {
   focusRing,
   fontWeight,

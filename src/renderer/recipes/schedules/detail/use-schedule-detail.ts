@@ -2,9 +2,13 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { errorText } from '../../../../shared/error-text.ts'
 import type { ScheduleJob } from '../../../../shared/protocol/schedules.ts'
-import { refreshSessionActivity } from '../../../engine/activity/session-activity-store.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
-import { findSchedule, listScheduleSessions, runScheduleNow } from '../../../engine/schedules/schedules-client.ts'
+import { refreshSessionActivity } from '../../../engine-client/activity/session-activity-store.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
+import {
+  findSchedule,
+  listScheduleSessions,
+  runScheduleNow,
+} from '../../../engine-client/schedules/schedules-client.ts'
 import { toastError, toastSuccess } from '../../../foundation/toast/toast.ts'
 import { logRejection } from '../../../stores/log-rejection.ts'
 import { createJobActions, type ScheduleEdit } from '../job-actions.ts'

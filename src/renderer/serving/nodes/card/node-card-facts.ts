@@ -11,7 +11,7 @@ import type {
   ResidencyState,
   ServingNow,
 } from '../../../../shared/protocol/nodes.ts'
-import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
+import type { ProviderEntry } from '../../../engine-client/providers/provider-entry.ts'
 import type { Mac } from '../../macs/mac.ts'
 import type { PlacementPlanRead } from '../../placement/use-placement-plan.ts'
 import type { KeptLoaded } from '../serving-node.ts'

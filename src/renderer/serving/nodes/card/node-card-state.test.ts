@@ -4,7 +4,7 @@ import { cloudEntry, nodeEntry, ON_STUDIO, SPLIT } from '../../../../shared/node
 import { fillMissingFields } from '../../../../shared/protocol/fill-missing-fields.ts'
 import { ModelPlan } from '../../../../shared/protocol/mlx-engine/placement.ts'
 import { LoadGroup, type NodeEntry, type ResidencyState, ServingNow } from '../../../../shared/protocol/nodes.ts'
-import type { ProviderEntry } from '../../../engine/providers/provider-entry.ts'
+import type { ProviderEntry } from '../../../engine-client/providers/provider-entry.ts'
 import type { Mac } from '../../macs/mac.ts'
 import { type NodeCardFacts, READING } from './node-card-facts.ts'
 import { nodeCardState } from './node-card-state.ts'

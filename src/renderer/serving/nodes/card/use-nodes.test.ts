@@ -7,7 +7,7 @@ import { useNodes } from './use-nodes.ts'
 
 const engine = vi.hoisted(() => ({ asked: [] as string[], answers: {} as Record<string, object> }))
 
-vi.mock('../../../engine/connection/engine-connection.ts', () => ({
+vi.mock('../../../engine-client/connection/engine-connection.ts', () => ({
   onConnectionOpened: () => {},
   onConnectionClosed: () => {},
   getEngineClient: async () => ({
@@ -17,7 +17,7 @@ vi.mock('../../../engine/connection/engine-connection.ts', () => ({
     },
   }),
 }))
-vi.mock('../../../engine/providers/provider-calls.ts', () => ({
+vi.mock('../../../engine-client/providers/provider-calls.ts', () => ({
   listProvidersWithStatus: async () => {
     engine.asked.push('providers')
     return []

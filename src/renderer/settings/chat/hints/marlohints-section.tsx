@@ -1,7 +1,7 @@
 import Settings2 from 'lucide-react/icons/settings-2'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useProjectFolder } from '../../../engine/project-folder.ts'
+import { useProjectFolder } from '../../../engine-client/project-folder.ts'
 import { Button } from '../../../foundation/kit/button.tsx'
 import { SettingsRow } from '../../cards/settings-row.tsx'
 import { MarlohintsModal } from './marlohints-modal.tsx'

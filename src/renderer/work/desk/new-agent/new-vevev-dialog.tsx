@@ -1,7 +1,7 @@
 import FolderOpen from 'lucide-react/icons/folder-open'
 import { useState } from 'react'
 import { errorText } from '../../../../shared/error-text.ts'
-import type { ListedExtensionConfig } from '../../../engine/extensions/extension-config.ts'
+import type { ListedExtensionConfig } from '../../../engine-client/extensions/extension-config.ts'
 import { extensionSummary } from '../../../extensions/mcps/extension-summary.ts'
 import { useConfig } from '../../../foundation/config/config-provider.tsx'
 import { extensionDisplayName } from '../../../foundation/extensions/extension-display-name.ts'

@@ -1,5 +1,5 @@
 import type { VevevRosterRow, VevevTickRecord } from '../../../../shared/agent-desk/desk-records.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { logRejection } from '../../../stores/log-rejection.ts'
 
 const NO_TICKS: readonly VevevTickRecord[] = []

@@ -1,16 +1,16 @@
 import { parseLoopTickMessageId } from '../../../../shared/loops/tick-message-id.ts'
 import type { TickDue } from '../../../../shared/protocol/engine-calls.ts'
 import type { TickRefusal } from '../../../../shared/protocol/loops.ts'
-import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
-import { isChatIdle, isStopping } from '../../../engine/chat/chat-phase.ts'
-import type { ChatSessionSnapshot } from '../../../engine/chat/chat-session-store.ts'
-import { buildUserMessage } from '../../../engine/chat/user-message.ts'
-import type { PromptMeta } from '../../../engine/sessions/prompt.ts'
+import type { ChatMessage } from '../../../engine-client/chat/chat-message.ts'
+import { isChatIdle, isStopping } from '../../../engine-client/chat/chat-phase.ts'
+import type { ChatSessionSnapshot } from '../../../engine-client/chat/chat-session-store.ts'
+import { buildUserMessage } from '../../../engine-client/chat/user-message.ts'
+import type { PromptMeta } from '../../../engine-client/sessions/prompt.ts'
 import {
   type MessageSubmitter,
   removeSubmittedMessage,
   submitMessageForEngine,
-} from '../../../engine/sessions/submit-message-for-engine.ts'
+} from '../../../engine-client/sessions/submit-message-for-engine.ts'
 
 /**
  * What a refused tick is waiting for: the chat has to load, or its current turn and the user's queued messages have to

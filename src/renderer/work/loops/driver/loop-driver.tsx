@@ -2,16 +2,16 @@ import { useEffect } from 'react'
 import type { TickDue } from '../../../../shared/protocol/engine-calls.ts'
 import { isUserInputWaiting, waitForUserInput } from '../../../chat/waiting/input-in-any-window.ts'
 import { pendingUserInput, subscribePendingUserInput } from '../../../chat/waiting/pending-user-input.ts'
-import { refreshSessionActivity } from '../../../engine/activity/session-activity-store.ts'
-import { chatSessionStore } from '../../../engine/chat/chat-session-store.ts'
+import { refreshSessionActivity } from '../../../engine-client/activity/session-activity-store.ts'
+import { chatSessionStore } from '../../../engine-client/chat/chat-session-store.ts'
 import {
   getEngineClient,
   onConnectionClosed,
   onLoopsChanged,
   onLoopsTickDue,
-} from '../../../engine/connection/engine-connection.ts'
-import { readLoop, reportLoopsReady, reportTickRefused, wakeLoops } from '../../../engine/loops/loops-client.ts'
-import { sessionActions } from '../../../engine/sessions/session-actions.ts'
+} from '../../../engine-client/connection/engine-connection.ts'
+import { readLoop, reportLoopsReady, reportTickRefused, wakeLoops } from '../../../engine-client/loops/loops-client.ts'
+import { sessionActions } from '../../../engine-client/sessions/session-actions.ts'
 import { usePush } from '../../../foundation/window/use-push.ts'
 import { createTickRunner, isTickWaitOver, type TickRunnerDeps, type TickWait } from './create-tick-runner.ts'
 

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import type { ChatMessage } from '../../../engine/chat/chat-message.ts'
-import { RESTING } from '../../../engine/chat/chat-phase.ts'
-import type { ChatSessionSnapshot } from '../../../engine/chat/chat-session-store.ts'
-import type { SubmitOptions } from '../../../engine/sessions/session-actions.ts'
+import type { ChatMessage } from '../../../engine-client/chat/chat-message.ts'
+import { RESTING } from '../../../engine-client/chat/chat-phase.ts'
+import type { ChatSessionSnapshot } from '../../../engine-client/chat/chat-session-store.ts'
+import type { SubmitOptions } from '../../../engine-client/sessions/session-actions.ts'
 import { createTickRunner, isTickWaitOver, type TickRunResult } from './create-tick-runner.ts'
 
 const due = { sessionId: 's', loopId: 'lp_00000001', n: 2, messageId: 'looptick_lp_00000001_2_a', prompt: 'Go' }

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import type { LoopRecord, LoopStatus, LoopStatusReason } from '../../../../shared/protocol/loops.ts'
 import { useSessionName } from '../../../chat/conversation/use-session-name.ts'
-import type { LoopControlAction } from '../../../engine/loops/loops-client.ts'
+import type { LoopControlAction } from '../../../engine-client/loops/loops-client.ts'
 import { Button, type ButtonProps } from '../../../foundation/kit/button.tsx'
 import { scrollIntoViewWithIntent } from '../../../foundation/kit/scroll-area.tsx'
 import { toneText } from '../../../foundation/look/class-maps.ts'

@@ -3,8 +3,8 @@ import { loopTickRanges } from '../../../../shared/loops/tick-ranges.ts'
 import type { LoopRecord, LoopTick } from '../../../../shared/protocol/loops.ts'
 import type { ChatController } from '../../../chat/controller/chat-controller.ts'
 import { useChat } from '../../../chat/controller/chat-scope.ts'
-import type { ChatMessage, Messages } from '../../../engine/chat/chat-message.ts'
-import { messageTextAndImages } from '../../../engine/chat/message-reading.ts'
+import type { ChatMessage, Messages } from '../../../engine-client/chat/chat-message.ts'
+import { messageTextAndImages } from '../../../engine-client/chat/message-reading.ts'
 import { lastTextLine } from '../loop-facts.ts'
 
 /**

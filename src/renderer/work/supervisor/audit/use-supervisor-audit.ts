@@ -7,7 +7,7 @@ import {
   parseChainCheck,
   type SupervisorAuditEvent,
 } from '../../../../shared/supervisor/audit.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { useIsMounted } from '../../../foundation/kit/use-is-mounted.ts'
 import type { ShowPart } from '../../../stores/polled-store.ts'
 import { toReadFailure } from '../read-failure.ts'

@@ -1,6 +1,6 @@
 import { reuseIfEqual } from '../../../../shared/reuse-if-equal.ts'
 import { parseJobCard, parseJobList, type SupervisorJobCard } from '../../../../shared/supervisor/job-card.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { withTimeoutMessage } from '../../../stores/with-timeout-message.ts'
 import { type ReadFailure, toReadFailure } from '../read-failure.ts'
 import { SupervisorClient } from '../supervisor-client.ts'

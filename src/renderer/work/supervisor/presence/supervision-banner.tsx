@@ -9,7 +9,7 @@ import { useNavigate } from 'react-router'
 import { overseerKind, type PresenceState, presenceState } from '../../../../shared/supervisor/presence.ts'
 import { columnClass } from '../../../chat/column.ts'
 import { useChatScope } from '../../../chat/controller/chat-scope.ts'
-import { useEdition } from '../../../engine/edition/use-edition.ts'
+import { useEdition } from '../../../engine-client/edition/use-edition.ts'
 import {
   focusRing,
   fontWeight,

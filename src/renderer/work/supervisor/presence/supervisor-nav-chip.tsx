@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { countOpenJobs, parseJobList } from '../../../../shared/supervisor/job-card.ts'
-import { useRead } from '../../../engine/reads/use-read.ts'
+import { useRead } from '../../../engine-client/reads/use-read.ts'
 import { fontWeight, overseerDot, overseerText, tabularNums } from '../../../foundation/look/class-maps.ts'
 import { cn } from '../../../foundation/look/cn.ts'
 import { SupervisorClient } from '../supervisor-client.ts'

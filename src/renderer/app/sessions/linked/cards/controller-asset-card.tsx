@@ -6,7 +6,7 @@ import { useIntl } from 'react-intl'
 import { formatFileSize } from '../../../../../shared/figures/sizes.ts'
 import { joinWithDots } from '../../../../../shared/join-with-dots.ts'
 import type { AssetOperation, AssetSelection, AssetStatus } from '../../../../../shared/protocol/controller.ts'
-import { useRead } from '../../../../engine/reads/use-read.ts'
+import { useRead } from '../../../../engine-client/reads/use-read.ts'
 import { Button } from '../../../../foundation/kit/button.tsx'
 import { ErrorLine } from '../../../../foundation/kit/error-line.tsx'
 import {

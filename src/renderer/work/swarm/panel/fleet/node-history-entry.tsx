@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { formatMinutesShort } from '../../../../../shared/time/durations.ts'
-import { useRead } from '../../../../engine/reads/use-read.ts'
+import { useRead } from '../../../../engine-client/reads/use-read.ts'
 import { Chip } from '../../../../foundation/kit/chip.tsx'
 import { ClippedText } from '../../../../foundation/kit/clipped-text.tsx'
 import { FoldChevron } from '../../../../foundation/kit/fold-chevron.tsx'
