@@ -57,7 +57,6 @@ export const LastCompaction = record({
   noteVerdict: maybe(NoteVerdict),
   said: maybe(string),
 })
-export type LastCompaction = Out<typeof LastCompaction>
 
 export const CompactionPreview = record({
   kept: list(KeptPillar),

@@ -34,12 +34,11 @@ export const RemoteRefusal = record({
 })
 export type RemoteRefusal = Out<typeof RemoteRefusal>
 
-export const ServingIntent = record({
+const ServingIntent = record({
   intent: maybe(ServingIntentEntry),
   error: maybe(string),
   restoreAtLaunch: booleanOrFalse,
 })
-export type ServingIntent = Out<typeof ServingIntent>
 
 export const remoteServingMethods = {
   '_marlo/unstable/mlxEngine/remoteSingleStart': method(

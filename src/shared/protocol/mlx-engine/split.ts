@@ -20,14 +20,13 @@ import {
 import { SPLIT_ERRORS, SPLIT_GOOD_NEWS, SPLIT_WARNINGS } from './split-event-kinds.ts'
 import { HostedRank } from './status.ts'
 
-export const SplitHold = record({
+const SplitHold = record({
   node: string,
   cause: openOneOf('memory', 'pressure'),
   availableBytes: uint,
   neededBytes: uint,
   pressure: string,
 })
-export type SplitHold = Out<typeof SplitHold>
 
 export const SplitLiveness = record({
   samples: uint,
