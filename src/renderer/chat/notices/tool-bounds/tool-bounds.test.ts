@@ -22,7 +22,7 @@ test.each([
     { ...NONE, raw: `${TOOL_SCHEMA_TOO_LARGE}.` },
   ],
 ])('%s', (_, tail, bounds) => {
-  expect(parseToolBounds(`(max 1 tools) ${ERROR_PREFIX}${TOOL_SCHEMA_TOO_LARGE}${tail}`)).toMatchObject(bounds)
+  expect(parseToolBounds(`(max 1 tools) ${ERROR_PREFIX}400: "${TOOL_SCHEMA_TOO_LARGE}${tail}`)).toMatchObject(bounds)
 })
 
 test.each([
