@@ -247,7 +247,7 @@ export function Fields() {
         </div>
       </Panel>
       <Panel title="Files">
-        <div className="grid gap-4 sm:grid-cols-2">
+        <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
           <FileField
             id="kit-file"
             file={file}

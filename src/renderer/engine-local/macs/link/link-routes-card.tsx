@@ -29,6 +29,7 @@ function LinkRouteRow({ server, route }: { server: 'worker' | 'control'; route: 
         <Button
           size="sm"
           variant="ghost"
+          className="-mr-2.5"
           data-testid={`link-route-${server}-details`}
           aria-label={name}
           aria-expanded={isOpen}
