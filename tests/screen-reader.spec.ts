@@ -24,7 +24,7 @@ async function listen(page: Page): Promise<() => Promise<string[]>> {
   return () => heard.evaluate((told) => told)
 }
 
-test('announces questions and finished responses to screen readers', async ({ vesk, model }) => {
+test('announces questions, finished responses and new pages to screen readers', async ({ vesk, model }) => {
   const extensions = { developer: { enabled: true, type: 'builtin', name: 'developer' } }
   await model.start({ config: { MARLO_MODE: 'smart_approve', extensions } })
   const page = await vesk.page()

@@ -64,9 +64,10 @@ export function ChatWorkspace({
   }, [active])
 
   const press = (event: KeyboardEvent<HTMLDivElement>) => {
+    const { key } = event
+    if (key !== 'Home' && key !== 'End' && !key.startsWith('Arrow')) return
     const other = chosen === 'run' ? 'conversation' : 'run'
-    const next = event.key === 'Home' ? 'conversation' : event.key === 'End' ? 'run' : other
-    if (next === other && !event.key.startsWith('Arrow') && event.key !== 'Home' && event.key !== 'End') return
+    const next = key === 'Home' ? 'conversation' : key === 'End' ? 'run' : other
     event.preventDefault()
     setChosen(next)
     event.currentTarget.querySelector<HTMLElement>(`[data-tab="${next}"]`)?.focus()

@@ -18,13 +18,21 @@ test('shows loaded parts of a page without waiting for slow parts', async () => 
     fetched(load, 'Second'),
     lazy(() => new Promise<never>(() => {})),
     fetched(() => new Promise<{ Slow: ComponentType }>(() => {}), 'Slow'),
+    says('last'),
   )
-  place.fill(says('last'))
   expect(load).not.toHaveBeenCalled()
 
   const { container } = await act(async () => render(<Place of={place} />))
   expect(container.textContent).toBe('first second last')
-  expect(() => place.fill(says('late'))).toThrow('"A place"')
+})
+
+test('refuses to fill a place twice, or after it was rendered', () => {
+  const filled = createPlace('Filled')
+  filled.fill(says('once'))
+  expect(() => filled.fill(says('twice'))).toThrow('"Filled"')
+  const rendered = createPlace('Rendered')
+  render(<Place of={rendered} />)
+  expect(() => rendered.fill(says('late'))).toThrow('"Rendered"')
 })
 
 test('renders preloaded parts of a page completely in the first pass', async () => {
