@@ -1020,6 +1020,20 @@ it('fills in the empty cells of a form', async () => {
   )
 })
 
+it('fills in an empty cell only once', async () => {
+  const path = file('once.docx')
+  const fill = (...pairs: [string, string][]) =>
+    tools.call('replace_text', { path, replacements: pairs.map(([find, replace]) => ({ find, replace })) })
+  await tools.call('create_document', { path, content: '| | | |\n| --- | --- | --- |\n| Name | Bob *Lee* | Born |' })
+  // Leaves two empty text elements.
+  await fill(['Name | Bob *Lee*', 'Name |'])
+  await fill(['Name |', 'Name | Ann'])
+  expect(await tools.call('read_document', { path })).toContain('| Name | Ann | Born |')
+  await fill(['Name | Ann', 'Name |'])
+  await fill(['Name | | Born', 'Name | Eve | Born'], ['Name |', 'Name | Eve'])
+  expect(await tools.call('read_document', { path })).toContain('| Name | Eve | Born |')
+})
+
 /** Replacements, with strings that they should change (as "old|new"), and strings that they should leave alone. */
 const besideRent: [find: string, replace: string, changed: string[], kept: string[]][] = [
   [

@@ -84,3 +84,14 @@ export function removeMarkdownMarks({ find, replace }: Replacement, document: st
   const marks = here.map((one) => ({ old: one, made: alike(there, one)[alike(here, one).indexOf(one)] }))
   return { find: joinParts(old), replace: joinParts(made), ...(there.length > 0 && { marks }) }
 }
+
+/**
+ * Returns the Markdown in the new texts, which is inserted literally. When the document is read again, it would be
+ * mistaken for formatting.
+ */
+export const findVisibleMarks = (replacements: Replacement[]): string[] =>
+  replacements.flatMap(({ find, replace }) =>
+    (replace.match(/^#{1,6}(?= )|\*\*(?=\S)|\[\^\w+\]|\]\((?<=\[.*)\S+?\)/gm) ?? []).filter(
+      (mark) => !find.includes(mark),
+    ),
+  )
