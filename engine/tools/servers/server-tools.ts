@@ -28,6 +28,9 @@ const anyResult: StandardSchemaV1<unknown, Record<string, unknown>> = {
 const withoutNull = (given: unknown): unknown =>
   JSON.parse(JSON.stringify(given), (_member, value) => value ?? undefined)
 
+/** Returns undefined for data that is nested too deeply, because sending it to a page would end the engine. */
+const undefinedIfTooDeep = (data: unknown) => (isNestedTooDeeply(data) ? undefined : data)
+
 /** Returns what a server lists as its tools, which may come page by page. */
 async function requestTools(client: Client, signal?: AbortSignal): Promise<unknown[]> {
   const listed: unknown[] = []
@@ -109,7 +112,7 @@ export async function callServerTool(client: Client, params: CallToolRequest['pa
       return { type: 'text' as const, text: typeof item === 'string' ? item : JSON.stringify(item) }
     }),
     isError: isError === true,
-    structuredContent: structuredContent ?? undefined,
-    _meta,
+    structuredContent: undefinedIfTooDeep(structuredContent) ?? undefined,
+    _meta: undefinedIfTooDeep(_meta),
   }
 }
