@@ -1,11 +1,10 @@
-import { useEffect } from 'react'
 import { ENGINE_POLL_MS } from '../../../shared/engine-status/engine-snapshot.ts'
 import { isRouteChoice } from '../../../shared/nodes/model-target.ts'
 import type { ServedRecord } from '../../../shared/protocol/nodes.ts'
 import { useRead } from '../../engine-client/reads/use-read.ts'
 import { readServedLast } from '../../serving/nodes/nodes-client.ts'
 import { useChat } from '../controller/chat-scope.ts'
-import { finishedTurns } from '../controller/turn-finished.ts'
+import { useTurnFinished } from '../controller/turn-finished.ts'
 import { hasAnswerBegun } from '../working/turn-rules.ts'
 
 /** Undefined until the record has been read. Null if no node has answered the chat yet. */
@@ -28,12 +27,6 @@ export function useLastServingNode(
     { keepsEarlier: true, every: isAwaited ? ENGINE_POLL_MS : undefined },
   )
   // A short turn can start and end without being rendered, so the key above may not have changed.
-  useEffect(
-    () =>
-      finishedTurns.add((finished) => {
-        if (finished === sessionId) void again()
-      }),
-    [sessionId, again],
-  )
+  useTurnFinished(sessionId, () => void again())
   return isRoute && error === undefined && data?.sessionId === sessionId ? data.record : undefined
 }
