@@ -54,6 +54,12 @@ test('announces questions, finished responses and new pages to screen readers', 
   await expect(chat(page).getByRole('group', { name: 'You', exact: true })).toHaveCount(2)
   await expect(chat(page).getByRole('group', { name: 'Vesk', exact: true }).last()).toContainText('Thyme')
 
+  // A turn that fails at once could end before it is announced.
+  const { respond } = model
+  model.respond = async (asked) => {
+    await expect.poll(async () => (await heard()).at(-1)).toBe(working)
+    return respond(asked)
+  }
   model.replies.push({ status: 401 }, { text: 'la '.repeat(400), pauseMs: 30 })
   await say(page, 'Fail')
   await expect(chat(page).getByRole('alert')).toContainText('did not accept the key')
