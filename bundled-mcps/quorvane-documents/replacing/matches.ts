@@ -33,8 +33,8 @@ export interface Replacement {
   /** The parts between the footnotes that the caller marked. Missing if there are none. */
   parts?: Replacement[]
   /**
-   * How many places may change: one for each footnote that the caller marked, or Infinity if none was marked. Missing
-   * for the cells of a table row.
+   * How many places may change: Infinity if the caller gave this text without the mark of a footnote, otherwise one for
+   * each time it was given with such a mark. Missing for the cells of a table row.
    */
   maxPlaces?: number
 }

@@ -20,6 +20,8 @@ import { startWriting } from './writing.ts'
  * Only searches the original text, so two words can be swapped. If the text to find occurs as a whole word anywhere,
  * longer words that contain it stay unchanged. Returns the number of changes. `unreachable` is text that users see, but
  * that this function can't change. If it contains a text to replace, a remark says so.
+ *
+ * Throws if any text can't be replaced. Don't save `pack` then, because other texts in it have already changed.
  */
 export function replaceText(
   pack: OfficePackage,
