@@ -61,11 +61,13 @@ test('shows the state of each Mac while a split model loads, runs and fails', as
   await set(vesk, { 'mac-studio': { hold: 'loading' } })
   await expect(studio.getByTestId('mlx-dist-node-load')).toContainText(/Loaded [\d.]+ of [\d.]+ GB/)
   await expect(panel).not.toContainText('memory is low')
+  await expect(page.getByTestId('placement-measure-split')).toBeHidden()
   await set(vesk, { 'mac-studio': { hold: 'warming' } })
   await expect(studio).toContainText('Warming up')
   await set(vesk, { 'mac-studio': { hold: null } })
   await expect(page.getByTestId('mlx-dist-node')).toContainText([/Laptop.*Ready/, /Studio.*Ready/])
   await expect(page.getByTestId('mlx-dist-admission')).toHaveText('Admitting requests')
+  await expect(page.getByTestId('placement-measure-split')).toBeVisible()
   await expect(page.getByTestId('mlx-dist-preflight-node')).toHaveCount(0)
   await expect.poll(() => trayText(vesk)).toContain('Split across Laptop + Studio')
 

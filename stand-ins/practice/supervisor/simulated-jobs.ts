@@ -22,6 +22,8 @@ export interface SimulatedJob {
 
 export const RUNNING_JOB = 'job-7f3a-pickup-slots'
 
+const formatTimeAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toTimeString().slice(0, 5)
+
 const createContract = (effect: string, priority: string) => ({
   labels: { effect, priority },
   takeover: { after_failed_nudges: 3, after_failed_gate_rounds: 2 },
@@ -62,11 +64,11 @@ export const simulatedJobs: SimulatedJob[] = [
     contract: createContract('Locking', 'high'),
     held_memory: ['The bakery is closed on Mondays.'],
     rided_lines: [
-      '21:04 busy · 3 files changed · types pass',
-      '21:19 busy · 1 file changed · unit-tests fail (1)',
-      '21:34 idle for 2 min · waits for the model',
-      '21:49 busy · REPEATING edit of src/pickup.js (3 of 4)',
-      '22:04 busy · 2 files changed · unit-tests fail (1)',
+      `${formatTimeAgo(110)} busy · 3 files changed · types pass`,
+      `${formatTimeAgo(95)} busy · 1 file changed · unit-tests fail (1)`,
+      `${formatTimeAgo(80)} idle for 2 min · waits for the model`,
+      `${formatTimeAgo(65)} busy · REPEATING edit of src/pickup.js (3 of 4)`,
+      `${formatTimeAgo(50)} busy · 2 files changed · unit-tests fail (1)`,
     ],
     work: { verdict: 'working', line: '412 tokens and 1.8 s of CPU in the last two minutes', signal: 'tokens' },
     earlier: 38,

@@ -109,7 +109,7 @@ function Sidebar({ className }: { className?: string }) {
       <ScrollArea
         {...steadyRows}
         data-testid="nav-trees"
-        className="min-h-1/5 flex-1 *:scroll-py-1 data-scrolled:shadow-[0_-1px_0_var(--qv-border)] low:flex-none"
+        className="min-h-1/5 flex-1 data-scrolled:shadow-[0_-1px_0_var(--qv-border)] low:flex-none"
       >
         <div className="flex flex-col gap-3 px-2 pt-1 pb-3">
           <ActiveNowSection />

@@ -268,7 +268,8 @@ export function ScrollArea({
         ref={viewportRef}
         tabIndex={isTextOnly ? 0 : undefined}
         disableImplicitContentElement
-        className={cn('size-full rounded-[inherit]', focusRing, 'focus-visible:-outline-offset-2')}
+        // The scroll padding leaves space for the outline of a control that was scrolled into view.
+        className={cn('size-full scroll-py-1 rounded-[inherit]', focusRing, 'focus-visible:-outline-offset-2')}
       >
         <Primitive.Content
           ref={contentRef}

@@ -152,13 +152,10 @@ def build(given, version, slot):
 
     prompt, completion = (sum(call[kind] for call in calls) for kind in ("prompt_tokens", "completion_tokens"))
     counts = {"accumulated_input_tokens": prompt, "accumulated_output_tokens": completion}
-    agent = {
-        **{"exit": 0, "timed_out": False, "secs": secs},
-        "budget": {"calls_used": len(calls), "max_calls": max_calls, "stopped_by": "model_finished"},
-    }
+    agent = {"exit": 0, "timed_out": False, "secs": secs}
     if given.model:
         agent["usage"] = {"sessions": [{**counts, "accumulated_cache_read_tokens": 0}]}
-        agent["budget"] |= wallet()
+        agent["budget"] = {"calls_used": len(calls), "max_calls": max_calls, "stopped_by": "model_finished"} | wallet()
         if given.provider == "openrouter":
             agent["billed_cost"] = bill_of(calls, given.model)
 
